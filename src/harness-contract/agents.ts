@@ -1,0 +1,102 @@
+import type { ModelSettings } from "#service-api/models.ts";
+
+/** How one agent is started. */
+export interface AgentDescriptor {
+  id: string;
+  name: string;
+  /** Absolute path of the program. */
+  command: string;
+  args: string[];
+  env: Record<string, string>;
+  skillDirs?: string[];
+  /** Absent means "anthropic-env". */
+  envStrategy?: string;
+  appendSystemPrompt?: string;
+  tools?: string[];
+}
+
+export interface HarnessLogger {
+  info(fields: Record<string, unknown>, message?: string): void;
+  warn(fields: Record<string, unknown>, message?: string): void;
+  error(fields: Record<string, unknown>, message?: string): void;
+}
+
+export interface ServerDefaultContext {
+  orvekDir: string;
+  logger?: HarnessLogger;
+}
+
+/** What the host knows when it looks for the agents that ship with it. */
+export interface ProbeContext {
+  packaged: boolean;
+  runtimeDepsDir: string;
+  /** From where a run from source resolves the agents' packages. */
+  requireBase: string;
+  /** The program that runs scripts, and the variable that makes it do so. */
+  scriptRuntime: ScriptRuntime;
+  log?: (event: string, fields: Record<string, unknown>) => void;
+}
+
+export interface ScriptRuntime {
+  path: string;
+  /** Set to "1" for every script that runs on it. */
+  switchVariable: string;
+}
+
+export interface AgentAssets {
+  skillsDir: string;
+  agentsDir?: string;
+}
+
+export interface EnvBuildContext {
+  orvekDir: string;
+  agentAssetsList?: AgentAssets[];
+}
+
+/** Turns the model settings into an agent's variables and configuration files. */
+export interface EnvStrategy {
+  id: string;
+  build(
+    agentEnv: Record<string, string> | undefined,
+    settings: ModelSettings,
+    context: EnvBuildContext,
+  ): Record<string, string>;
+  /** Changes exactly when a change of the settings reaches the agent. */
+  modelFingerprint(settings: ModelSettings): string;
+}
+
+export interface SessionMeta {
+  _meta?: Record<string, unknown>;
+}
+
+export interface AgentBinary {
+  fileName?: string;
+  resolveBuildSource(): string;
+  prepareExtras?(
+    destination: string,
+    options: { stripSourceArtifacts?: boolean; bundle?: BundleScript },
+  ): void | Promise<void>;
+}
+
+export type BundleScript = (request: {
+  entry: string;
+  outfile: string;
+  external: string[];
+  rewritePrefixes?: { from: string; to: string }[];
+}) => Promise<void>;
+
+/** One kind of agent. A missing part means that the agent doesn't have the feature. */
+export interface AgentHarness {
+  id: string;
+  displayName: string;
+  buildServerDefault(context: ServerDefaultContext): AgentDescriptor | undefined;
+  probeDesktopBuiltin(context: ProbeContext): AgentDescriptor | undefined;
+  backfill(record: AgentDescriptor): AgentDescriptor;
+  envStrategy?: EnvStrategy;
+  buildSessionMeta?(
+    agent: AgentDescriptor,
+    settingsPath: string | undefined,
+    pluginDirs: string[],
+  ): SessionMeta;
+  binary?: AgentBinary;
+}

@@ -1,0 +1,65 @@
+/** What the rest of the service knows of agents. The protocol that they speak stays in this folder. */
+import type { AgentDescriptor } from "#harness-contract/agents.ts";
+import type { ConfigOption, SessionInfo } from "#service-api/conversations.ts";
+import type { PromptResponse } from "#service-api/events.ts";
+import type { PermissionOption, PermissionToolCall, SessionUpdate } from "#service-api/messages.ts";
+
+export interface AgentRunner {
+  /** Starts a process for one conversation and opens its session. */
+  open(request: OpenSessionRequest, events: AgentSessionEvents): Promise<AgentSession>;
+  /** Proves that the agent starts and answers; fails with a text for the user. */
+  initialize(agent: AgentDescriptor): Promise<void>;
+  /** What a session in this folder would offer, before there is a conversation. */
+  sessionInfo(agent: AgentDescriptor, cwd: string | undefined): Promise<SessionInfo>;
+  /** Ends every agent and all that they started, in at most a second and a half. */
+  endAll(): Promise<void>;
+}
+
+export interface OpenSessionRequest {
+  agent: AgentDescriptor;
+  conversationId: string;
+  cwd: string;
+  /** The agent's own session from an earlier process; continued when the agent can. */
+  resume?: string;
+  signal?: AbortSignal;
+}
+
+export interface AgentSessionEvents {
+  /** In order; nothing comes after the session has ended. */
+  onUpdate(update: SessionUpdate): void;
+  /** The agent waits for the answer. An undefined option means "cancelled". */
+  onPermission(request: {
+    toolCall?: PermissionToolCall;
+    options: PermissionOption[];
+  }): Promise<{ optionId: string | undefined }>;
+  onElicitation(request: {
+    message: string;
+    requestedSchema: Record<string, unknown>;
+  }): Promise<{ action: "accept" | "cancel"; content?: Record<string, unknown> }>;
+  /** Any sign of life, also those that no other event tells of. */
+  onActivity(): void;
+  onInfo(info: SessionInfo): void;
+  /** The agent names its conversation. */
+  onTitle(title: string): void;
+}
+
+export interface AgentSession {
+  /** The agent's own name for it, to be kept for `resume`. */
+  readonly id: string;
+  /** Whether the earlier session goes on, so that the agent knows what was said. */
+  readonly resumed: boolean;
+  info(): SessionInfo;
+  prompt(prompt: { reminders: string[]; text: string; files: string[] }): Promise<PromptResponse>;
+  /** Asks the agent to stop; the prompt still answers. */
+  cancel(): void;
+  setConfigOption(configId: string, value: string): Promise<ConfigOption[]>;
+  /** Settles when the process has gone, with the last words of its error output. */
+  readonly exited: Promise<{ code: number | null; signal: string | null; stderr: string }>;
+  /** Ends the process and everything that it started. */
+  end(): Promise<void>;
+}
+
+/** An agent that answered a request with a failure of its own. */
+export class AgentFailure extends Error {
+  override name = "AgentFailure";
+}

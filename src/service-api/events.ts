@@ -1,0 +1,54 @@
+import type { ConversationStatus, PendingQueueItem, SubAgentFleetItem } from "./conversations.ts";
+import type {
+  EditedFile,
+  ElicitationCreatePayload,
+  PermissionRequestPayload,
+  SessionUpdate,
+} from "./messages.ts";
+
+export interface PromptResponse {
+  stopReason: string;
+  usage?: Record<string, unknown>;
+}
+
+/** The frames of a conversation: on the turn stream all but the last two, on the conversation stream all. */
+export interface ConversationFrames {
+  "session/update": { sessionId: string; update: SessionUpdate };
+  "session/request_permission": PermissionRequestPayload;
+  "session/request_permission_resolved": { requestId: string };
+  "session/elicitation_create": ElicitationCreatePayload;
+  "session/elicitation_create_resolved": { requestId: string };
+  "session/prompt/complete": { sessionId: string; response: PromptResponse; editedFiles?: EditedFile[] };
+  error: { message?: string; stopReason?: string; errorKind?: string };
+  "queue/update": { items: PendingQueueItem[] };
+  "subagents/update": { items: SubAgentFleetItem[] };
+}
+
+export type ConversationFrameName = keyof ConversationFrames;
+
+/** One frame as it travels: `data: {"name": …, "payload": …}`. */
+export type ConversationFrame = {
+  [N in ConversationFrameName]: { name: N; payload: ConversationFrames[N] };
+}[ConversationFrameName];
+
+/** What a reader has before it knows the frame's name. */
+export interface AcpEvent {
+  name: string;
+  payload: unknown;
+}
+
+/** The events of the one stream that a window keeps open for everything; here the name is the `event:` field. */
+export interface GlobalEvents {
+  conversation_status_changed: {
+    conversationId: string;
+    status: ConversationStatus;
+    name: string;
+    userText: string;
+  };
+  conversation_renamed: { conversationId: string };
+  plugin_event: { pluginId: string; name: string; payload: unknown };
+}
+
+/** A reader gives a stream up after this silence, so the service says something well before it. */
+export const STREAM_SILENCE_LIMIT_MS = 60_000;
+export const HEARTBEAT_MS = 15_000;
