@@ -1,0 +1,131 @@
+/**
+ * Builds the program as its users get it: one folder that holds everything it needs and runs wherever it is moved.
+ * What hasn't changed since the last build is left alone; the tools are loaded only when something has, since every
+ * start of the program comes through here.
+ */
+import { spawnSync } from "node:child_process";
+import { createHash } from "node:crypto";
+import { constants, existsSync, globSync, statSync } from "node:fs";
+import { chmod, copyFile, mkdir, readFile, rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+
+const ROOT = join(import.meta.dirname, "..");
+
+/** Where the built program lies, and where in it each part goes. */
+export const PROGRAM_DIR = join(ROOT, "dist", "zodivu");
+export const PROGRAM = join(PROGRAM_DIR, "zodivu");
+const RUNTIME = join(PROGRAM_DIR, "node");
+const HOST = join(PROGRAM_DIR, "app", "main", "index.js");
+const PAGES = join(PROGRAM_DIR, "app", "renderer");
+const SERVICE = join(PROGRAM_DIR, "resources", "server", "index.js");
+const NATIVE_MODULE = join(PROGRAM_DIR, "resources", "native", "better_sqlite3.node");
+const AGENTS = join(PROGRAM_DIR, "resources", "runtime-deps");
+
+interface Part {
+  name: string;
+  /** Files and folders from which the part is made. */
+  from: string[];
+  to: string;
+  make(): Promise<unknown>;
+}
+
+const PARTS: Part[] = [
+  {
+    name: "pages",
+    from: ["src", "vite.config.ts", "release-profile.json"],
+    to: PAGES,
+    make: async () =>
+      (await import("vite")).build({
+        configFile: join(ROOT, "vite.config.ts"),
+        logLevel: "warn",
+        build: { outDir: PAGES, emptyOutDir: true },
+      }),
+  },
+  { name: "host", from: ["src", "release-profile.json"], to: HOST, make: () => bundleScript("main", HOST) },
+  { name: "service", from: ["src"], to: SERVICE, make: () => bundleScript("server", SERVICE) },
+  {
+    name: "native",
+    from: ["node_modules/better-sqlite3/package.json"],
+    to: NATIVE_MODULE,
+    make: () =>
+      place(
+        join(ROOT, `node_modules/better-sqlite3/prebuilds/${process.platform}-${process.arch}.node`),
+        NATIVE_MODULE,
+      ),
+  },
+  { name: "runtime", from: ["node_modules/node/package.json"], to: RUNTIME, make: placeRuntime },
+  {
+    name: "agents",
+    from: ["src/harness", "src/agent-programs", "scripts/package-agents.ts"],
+    to: AGENTS,
+    make: async () => (await import("./package-agents.ts")).packageAgents(AGENTS),
+  },
+  { name: "launcher", from: ["scripts/launcher.sh"], to: PROGRAM, make: placeLauncher },
+];
+
+export async function buildProgram(): Promise<void> {
+  await Promise.all(PARTS.map(makeIfChanged));
+}
+
+async function makeIfChanged(part: Part): Promise<void> {
+  const stamp = join(ROOT, "dist", "built", part.name);
+  const inputs = fingerprint([...part.from, "package-lock.json", "scripts/build.ts"]);
+  if (existsSync(part.to) && (await readFile(stamp, "utf8").catch(() => "")) === inputs) return;
+  await rm(stamp, { force: true });
+  const start = performance.now();
+  await part.make();
+  await mkdir(join(stamp, ".."), { recursive: true });
+  await writeFile(stamp, inputs);
+  console.log(`Built ${part.name} in ${((performance.now() - start) / 1000).toFixed(1)} s`);
+}
+
+/** Sizes and times stand for contents: reading every file would cost more than the start may take. */
+function fingerprint(places: string[]): string {
+  const hash = createHash("sha256");
+  for (const place of places) {
+    for (const path of globSync([place, `${place}/**`], { cwd: ROOT }).sort()) {
+      const file = statSync(join(ROOT, path));
+      if (file.isFile()) hash.update(`${path}\0${file.size}\0${file.mtimeMs}\n`);
+    }
+  }
+  return hash.digest("hex");
+}
+
+async function bundleScript(room: string, outfile: string): Promise<void> {
+  const commit = spawnSync("git", ["rev-parse", "HEAD"], { cwd: ROOT, encoding: "utf8" }).stdout?.trim();
+  const { build } = await import("esbuild");
+  await build({
+    entryPoints: [join(ROOT, "src", room, "index.ts")],
+    outfile,
+    bundle: true,
+    platform: "node",
+    format: "esm",
+    target: "node24",
+    define: { __PACKAGED__: "true", __BUILD_COMMIT__: JSON.stringify(commit || "0".repeat(40)) },
+    // Packages that are still in the older module form ask for these.
+    banner: {
+      js: 'import { createRequire as __createRequire } from "node:module"; const require = __createRequire(import.meta.url);',
+    },
+    logLevel: "warning",
+  });
+  await writeFile(join(outfile, "..", "package.json"), '{ "type": "module" }\n');
+}
+
+/** Copied, never linked: what happens to the built program must not reach the sources. */
+async function place(from: string, to: string): Promise<void> {
+  await mkdir(join(to, ".."), { recursive: true });
+  await rm(to, { force: true });
+  await copyFile(from, to, constants.COPYFILE_FICLONE);
+}
+
+async function placeRuntime(): Promise<void> {
+  await place(process.execPath, RUNTIME);
+  await chmod(RUNTIME, 0o755);
+}
+
+async function placeLauncher(): Promise<void> {
+  await place(join(ROOT, "scripts", "launcher.sh"), PROGRAM);
+  await chmod(PROGRAM, 0o755);
+}
+
+if (import.meta.main) await buildProgram();

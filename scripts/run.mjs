@@ -1,0 +1,120 @@
+// Every command of this project starts here, on whatever Node the machine has: it does the set-up that is missing, then
+// runs the command's own script on the Node that the packages bring. So it uses nothing but Node's own modules and no
+// syntax newer than Node 20.
+import { spawn, spawnSync } from "node:child_process";
+import { createHash } from "node:crypto";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { constants } from "node:os";
+import { delimiter, dirname, join } from "node:path";
+import { fileURLToPath } from "node:url";
+
+const root = dirname(dirname(fileURLToPath(import.meta.url)));
+const [command, ...rest] = process.argv.slice(2);
+
+/** Debian's package for each program; any of the listed programs will do. */
+const BROWSER = {
+  package: "chromium",
+  any: ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"],
+};
+const DIALOGS = { package: "zenity", any: ["zenity", "kdialog"] };
+const DESKTOP = [
+  BROWSER,
+  DIALOGS,
+  { package: "xdg-utils", any: ["xdg-open"] },
+  { package: "libnotify-bin", any: ["notify-send"] },
+];
+const VIRTUAL_DISPLAY = [
+  { package: "xvfb", any: ["Xvfb"] },
+  { package: "openbox", any: ["openbox"] },
+  { package: "fonts-noto-cjk", files: ["/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc"] },
+];
+const TEST_TOOLS = [
+  { package: "zenity", any: ["zenity"] },
+  { package: "dunst", any: ["dunst"] },
+  { package: "xdotool", any: ["xdotool"] },
+  { package: "dbus-x11", any: ["dbus-launch"] },
+  { package: "git", any: ["git"] },
+];
+const hasDisplay = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+const NEEDS = {
+  start: [...DESKTOP, ...(hasDisplay ? [] : VIRTUAL_DISPLAY)],
+  dev: [...DESKTOP, ...(hasDisplay ? [] : VIRTUAL_DISPLAY)],
+  test: [...DESKTOP, ...VIRTUAL_DISPLAY, ...TEST_TOOLS],
+  demo: [...DESKTOP, ...VIRTUAL_DISPLAY],
+  bench: [...DESKTOP, ...VIRTUAL_DISPLAY],
+  build: [],
+};
+
+if (!Object.hasOwn(NEEDS, command ?? "")) {
+  fail(`Usage: npm start, or npm run with one of: ${Object.keys(NEEDS).join(", ")}`);
+}
+installPackages();
+installSystemPackages(NEEDS[command]);
+hand(join(root, "scripts", `${command}.ts`));
+
+function installPackages() {
+  const lock = createHash("sha256")
+    .update(readFileSync(join(root, "package-lock.json")))
+    .digest("hex");
+  const stamp = join(root, "node_modules", ".installed-lock");
+  if (existsSync(stamp) && readFileSync(stamp, "utf8") === lock) return;
+  say("Installing the packages (about 2 GB, once) ...");
+  const npm = spawnSync("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"], {
+    cwd: root,
+    stdio: "inherit",
+  });
+  if (npm.status !== 0)
+    fail("The packages could not be installed. npm says why above; then run the command again.");
+  writeFileSync(stamp, lock);
+}
+
+function installSystemPackages(needs) {
+  const missing = [...new Set(needs.filter((need) => !present(need)).map((need) => need.package))];
+  if (missing.length === 0) return;
+  const install = `apt-get install -y --no-install-recommends ${missing.join(" ")}`;
+  if (!onPath("apt-get"))
+    fail(`These programs are missing; install them with your system's package tool: ${missing.join(", ")}`);
+  if (process.getuid?.() !== 0) {
+    fail(
+      `Some programs are missing. Install them with this command, then run yours again:\n\n  sudo ${install}\n`,
+    );
+  }
+  say(`Installing the system's packages: ${missing.join(", ")} ...`);
+  const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
+  for (const line of ["apt-get update", install]) {
+    const run = spawnSync(`${line} -qq`, { shell: true, stdio: ["ignore", "ignore", "inherit"], env });
+    if (run.status !== 0 && line === install) fail(`This failed, see above:\n\n  ${install}\n`);
+  }
+}
+
+function present(need) {
+  // Other systems keep their fonts elsewhere, and have some.
+  if (need.files) return !onPath("apt-get") || need.files.every((file) => existsSync(file));
+  return need.any.some(onPath);
+}
+
+function onPath(program) {
+  return (process.env.PATH ?? "").split(delimiter).some((folder) => existsSync(join(folder, program)));
+}
+
+function hand(script) {
+  const bin = join(root, "node_modules", ".bin");
+  const env = { ...process.env, PATH: `${bin}${delimiter}${process.env.PATH ?? ""}` };
+  const child = spawn(join(bin, "node"), [script, ...rest], { cwd: root, stdio: "inherit", env });
+  // A terminal's Ctrl+C reaches the child by itself; this process only has to outlive it.
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) {
+    process.on(signal, () => {
+      if (signal !== "SIGINT") child.kill(signal);
+    });
+  }
+  child.on("exit", (code, signal) => process.exit(code ?? 128 + (constants.signals[signal] ?? 0)));
+}
+
+function say(text) {
+  console.log(text);
+}
+
+function fail(text) {
+  console.error(text);
+  process.exit(1);
+}

@@ -1,0 +1,102 @@
+/** A display for machines that have none, with a picture of what is on it. */
+import { type ChildProcess, spawn } from "node:child_process";
+import { mkdtemp, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { crc32, deflateSync } from "node:zlib";
+
+const WIDTH = 1440;
+const HEIGHT = 900;
+const PICTURE_EVERY_MS = 1000;
+
+export interface VirtualDisplay {
+  /** What programs find in `DISPLAY`. */
+  name: string;
+  /** Writes a picture of the screen now. */
+  picture(path: string): Promise<void>;
+  /** Writes a picture every second until the display ends. */
+  keepPicture(path: string): void;
+  end(): Promise<void>;
+}
+
+export async function startVirtualDisplay(): Promise<VirtualDisplay> {
+  const folder = await mkdtemp(join(tmpdir(), "display-"));
+  const server = spawn(
+    "Xvfb",
+    ["-displayfd", "3", "-screen", "0", `${WIDTH}x${HEIGHT}x24`, "-fbdir", folder, "-nolisten", "tcp"],
+    { stdio: ["ignore", "ignore", "ignore", "pipe"] },
+  );
+  const name = `:${await firstLine(server)}`;
+  const windowManager = spawn("openbox", [], { stdio: "ignore", env: { ...process.env, DISPLAY: name } });
+  let timer: NodeJS.Timeout | undefined;
+
+  async function picture(path: string): Promise<void> {
+    const png = pngOfScreen(await readFile(join(folder, "Xvfb_screen0")));
+    // Whoever looks at the picture never sees half of it.
+    await writeFile(`${path}.new`, png);
+    await rename(`${path}.new`, path);
+  }
+
+  return {
+    name,
+    picture,
+    keepPicture(path) {
+      timer = setInterval(() => picture(path).catch(() => undefined), PICTURE_EVERY_MS);
+    },
+    async end() {
+      clearInterval(timer);
+      for (const program of [windowManager, server]) await endProgram(program);
+      await rm(folder, { recursive: true, force: true });
+    },
+  };
+}
+
+function firstLine(server: ChildProcess): Promise<string> {
+  return new Promise((resolve, reject) => {
+    server.on("error", reject);
+    server.on("exit", () => reject(new Error("The virtual display ended at once.")));
+    server.stdio[3]?.once("data", (line: Buffer) => resolve(line.toString().trim()));
+  });
+}
+
+async function endProgram(program: ChildProcess): Promise<void> {
+  if (program.exitCode !== null || program.signalCode !== null) return;
+  const ended = new Promise((resolve) => program.once("exit", resolve));
+  program.kill();
+  await ended;
+}
+
+/** The display keeps its screen in a file of the X window dump format: a header of 32-bit words, colours, pixels. */
+function pngOfScreen(dump: Buffer): Buffer {
+  const word = (index: number) => dump.readUInt32BE(index * 4);
+  const [width, height, bytesPerLine, colours] = [word(4), word(5), word(12), word(19)];
+  const pixels = word(0) + colours * 12;
+  const rows = Buffer.alloc(height * (1 + width * 3));
+  for (let y = 0, to = 0; y < height; y++) {
+    rows[to++] = 0;
+    for (let x = 0, from = pixels + y * bytesPerLine; x < width; x++, from += 4) {
+      rows[to++] = dump[from + 2] ?? 0;
+      rows[to++] = dump[from + 1] ?? 0;
+      rows[to++] = dump[from] ?? 0;
+    }
+  }
+  const header = Buffer.alloc(13);
+  header.writeUInt32BE(width, 0);
+  header.writeUInt32BE(height, 4);
+  header.set([8, 2, 0, 0, 0], 8);
+  return Buffer.concat([
+    Buffer.from("\x89PNG\r\n\x1a\n", "latin1"),
+    chunk("IHDR", header),
+    chunk("IDAT", deflateSync(rows, { level: 1 })),
+    chunk("IEND", Buffer.alloc(0)),
+  ]);
+}
+
+function chunk(type: string, data: Buffer): Buffer {
+  const body = Buffer.concat([Buffer.from(type, "latin1"), data]);
+  const whole = Buffer.alloc(body.length + 8);
+  whole.writeUInt32BE(data.length, 0);
+  body.copy(whole, 4);
+  whole.writeUInt32BE(crc32(body), whole.length - 4);
+  return whole;
+}
