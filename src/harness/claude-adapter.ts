@@ -1,0 +1,56 @@
+/** What Claude Code and the replay agent share: both are driven by the same adapter, which runs as a script. */
+import { join } from "node:path";
+import type { AgentBinary, AgentDescriptor, ProbeContext, SessionMeta } from "#harness-contract/agents.ts";
+import { resolvePackageFile } from "./agent-files.ts";
+import { ORVEK_SYSTEM_PROMPT } from "./identity.ts";
+import { copyPackageWithRuntimeDependencies } from "./packaging/package-placement.ts";
+
+export const CLAUDE_AGENT_ID = "claude-code";
+
+const ADAPTER_PACKAGE = "@agentclientprotocol/claude-agent-acp";
+const ADAPTER_FOLDER = "claude-agent-acp";
+/** The adapter's library brings a Claude Code of its own (over 300 MB), which never runs: ours is named to it. */
+const SECOND_CLAUDE_CODE = ["", "-musl"].map(
+  (libc) => `@anthropic-ai/claude-agent-sdk-${process.platform}-${process.arch}${libc}`,
+);
+
+export function resolveAcpEntry(base?: string): string | undefined {
+  return resolvePackageFile(`${ADAPTER_PACKAGE}/dist/index.js`, base);
+}
+
+export function probedAcpEntry(context: ProbeContext): string | undefined {
+  return context.packaged
+    ? join(context.runtimeDepsDir, ADAPTER_FOLDER, "dist", "index.js")
+    : resolveAcpEntry(context.requireBase);
+}
+
+export function withIdentity(record: AgentDescriptor): AgentDescriptor {
+  return record.appendSystemPrompt === undefined
+    ? { ...record, appendSystemPrompt: ORVEK_SYSTEM_PROMPT }
+    : record;
+}
+
+export function buildClaudeSessionMeta(
+  agent: AgentDescriptor,
+  settingsPath: string | undefined,
+  pluginDirs: string[],
+): SessionMeta {
+  const options = {
+    ...(agent.tools?.length && { tools: agent.tools }),
+    ...(settingsPath && { extraArgs: { settings: settingsPath } }),
+    ...(agent.id === CLAUDE_AGENT_ID &&
+      pluginDirs.length > 0 && { plugins: pluginDirs.map((path) => ({ type: "local", path })) }),
+  };
+  const meta = {
+    ...(Object.keys(options).length > 0 && { claudeCode: { options } }),
+    ...(agent.appendSystemPrompt && { systemPrompt: { append: agent.appendSystemPrompt } }),
+  };
+  return Object.keys(meta).length > 0 ? { _meta: meta } : {};
+}
+
+export const prepareAdapter: NonNullable<AgentBinary["prepareExtras"]> = (destination, options) => {
+  copyPackageWithRuntimeDependencies(ADAPTER_PACKAGE, join(destination, ADAPTER_FOLDER), undefined, {
+    exclude: SECOND_CLAUDE_CODE,
+    stripSourceArtifacts: options.stripSourceArtifacts,
+  });
+};

@@ -1,0 +1,117 @@
+/** Hands OpenCode its whole configuration in one variable, so that keys never lie in its folder. */
+import { join } from "node:path";
+import type { EnvStrategy } from "#harness-contract/agents.ts";
+import { providerModelIds, providerModelOptions, providerProtocol } from "#service-api/model-options.ts";
+import type { ModelOptions, ModelProtocol, ModelProvider, ModelSettings } from "#service-api/models.ts";
+import { ANTHROPIC_ENV_KEYS } from "./anthropic-env.ts";
+import { orvekPaths } from "./data-folder.ts";
+import { FILE_HISTORY_PLUGIN_SOURCE } from "./file-history-plugin.ts";
+import { ORVEK_SYSTEM_PROMPT } from "./identity.ts";
+import { type ResolvedModel, resolveDefaultModel, resolveSmallModel, usableProvider } from "./model-slots.ts";
+import { writeOwnedFile } from "./owned-file.ts";
+
+export const OPENCODE_ENV_STRATEGY = "opencode-config";
+export const CONFIG_SHELL_FILE = "opencode.json";
+export const IDENTITY_FILE = "orvek-identity.md";
+export const OPENCODE_FILE_HISTORY_PLUGIN_FILE = "orvek-file-history-plugin.js";
+
+const CONFIG_SCHEMA = "https://opencode.ai/config.json";
+const OPENCODE_OUTPUT_MODALITIES = ["text"];
+
+const PROTOCOL_ADAPTERS: Record<ModelProtocol, string> = {
+  anthropic: "@ai-sdk/anthropic",
+  openai: "@ai-sdk/openai-compatible",
+};
+
+export const opencodeEnvStrategy: EnvStrategy = {
+  id: OPENCODE_ENV_STRATEGY,
+  build(agentEnv, settings, { orvekDir, agentAssetsList }) {
+    const folder = orvekPaths(orvekDir).opencodeConfigDir;
+    const { identityPath, pluginPath } = ensureOpencodeRuntimeDir(folder, ORVEK_SYSTEM_PROMPT);
+    const skillDirs = agentAssetsList?.map((assets) => assets.skillsDir);
+    return {
+      OPENCODE_DISABLE_EXTERNAL_SKILLS: "1",
+      ...agentEnv,
+      ...maskAnthropicEnv(agentEnv),
+      OPENCODE_CONFIG_CONTENT: buildOpencodeConfigContent(settings, identityPath, pluginPath, skillDirs),
+    };
+  },
+  modelFingerprint: (settings) => buildOpencodeConfigContent(settings, ""),
+};
+
+export function opencodeConfigFile(folder: string): string {
+  return join(folder, CONFIG_SHELL_FILE);
+}
+
+export function ensureOpencodeRuntimeDir(folder: string, identity: string) {
+  const identityPath = join(folder, IDENTITY_FILE);
+  const pluginPath = join(folder, OPENCODE_FILE_HISTORY_PLUGIN_FILE);
+  writeOwnedFile(opencodeConfigFile(folder), `${JSON.stringify({ $schema: CONFIG_SCHEMA }, null, 2)}\n`);
+  writeOwnedFile(identityPath, `${identity}\n`);
+  writeOwnedFile(pluginPath, FILE_HISTORY_PLUGIN_SOURCE);
+  return { identityPath, pluginPath };
+}
+
+/** OpenCode would otherwise find a provider of its own in the variables that the program was started with. */
+export function maskAnthropicEnv(agentEnv: Record<string, string> | undefined): Record<string, string> {
+  return Object.fromEntries(ANTHROPIC_ENV_KEYS.filter((name) => !agentEnv?.[name]).map((name) => [name, ""]));
+}
+
+/** The order of the keys is part of the fingerprint. */
+export function buildOpencodeConfigContent(
+  settings: ModelSettings,
+  identityPath: string,
+  pluginPath?: string,
+  skillDirs?: string[],
+): string {
+  const providers = settings.enabled
+    .map((id) => usableProvider(settings, id))
+    .filter((provider) => provider !== undefined)
+    .filter((provider) => providerModelIds(provider).length > 0);
+  const usual = resolveDefaultModel(settings);
+  const small = resolveSmallModel(settings);
+  return JSON.stringify({
+    instructions: [identityPath],
+    ...(pluginPath && { plugin: [pluginPath] }),
+    ...(skillDirs?.length && { skills: { paths: skillDirs } }),
+    enabled_providers: providers.map((provider) => provider.id),
+    ...(providers.length > 0 && {
+      provider: Object.fromEntries(providers.map((provider) => [provider.id, providerEntry(provider)])),
+    }),
+    ...(usual && { model: modelName(usual) }),
+    ...(small && { small_model: modelName(small) }),
+  });
+}
+
+export function opencodeModelEntry(options: ModelOptions): Record<string, unknown> {
+  const { contextWindow, maxOutputTokens, reasoning, inputModalities } = options;
+  const readsMoreThanText = inputModalities?.some((modality) => modality !== "text");
+  return {
+    ...(contextWindow && maxOutputTokens && { limit: { context: contextWindow, output: maxOutputTokens } }),
+    ...(reasoning && { reasoning }),
+    ...(readsMoreThanText && {
+      attachment: true,
+      modalities: { input: inputModalities, output: OPENCODE_OUTPUT_MODALITIES },
+    }),
+  };
+}
+
+function providerEntry(provider: ModelProvider) {
+  return {
+    npm: PROTOCOL_ADAPTERS[providerProtocol(provider)],
+    name: provider.name,
+    options: { baseURL: versionedAddress(provider.baseUrl), apiKey: provider.apiKey },
+    models: Object.fromEntries(
+      providerModelIds(provider).map((id) => [id, opencodeModelEntry(providerModelOptions(provider, id))]),
+    ),
+  };
+}
+
+function versionedAddress(address: string): string {
+  const bare = address.replace(/\/+$/, "");
+  return bare.endsWith("/v1") ? bare : `${bare}/v1`;
+}
+
+function modelName({ provider, model }: ResolvedModel): string {
+  return `${provider.id}/${model}`;
+}
