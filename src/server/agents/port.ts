@@ -53,6 +53,8 @@ export interface AgentSession {
   /** Asks the agent to stop; the prompt still answers. */
   cancel(): void;
   setConfigOption(configId: string, value: string): Promise<ConfigOption[]>;
+  /** While held, nothing more is read from the agent, so that a flood waits in its own pipe and not in memory. */
+  hold(held: boolean): void;
   /** Settles when the process has gone, with the last words of its error output. */
   readonly exited: Promise<{ code: number | null; signal: string | null; stderr: string }>;
   /** Ends the process and everything that it started. */
