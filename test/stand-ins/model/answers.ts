@@ -1,0 +1,204 @@
+import { type Answer, type Message, type ModelRequest, Refusal } from "./dialogue.ts";
+import { callFor, fillAnswer, type Wish } from "./tool-choice.ts";
+import { markdownAbout, newContent, wordsAbout } from "./writing.ts";
+
+/** Follows the rules that `../model.ts` lists. */
+export function answer(request: ModelRequest): Answer {
+  const { prompt, results } = currentTurn(request.messages);
+  return background(request, prompt) ?? { ...manner(prompt, results), ...reply(request, prompt, results) };
+}
+
+type Result = Extract<Message, { from: "tool" }>;
+
+/** What the user said last, and what the tools have answered since. */
+function currentTurn(messages: Message[]): { prompt: string; results: Result[] } {
+  const start = messages.findLastIndex((message) => message.from === "user" && spoken(message.text));
+  const since = messages.slice(start + 1).filter((message) => message.from === "tool");
+  return {
+    prompt: spoken(messages[start]?.text ?? ""),
+    results: since.filter((result) => result.tool !== "ToolSearch"),
+  };
+}
+
+/** Without the notes that agents put among the user's words. */
+function spoken(text: string): string {
+  return text.replaceAll(/<([a-z]+(?:-[a-z]+)+)\b[^>]*>.*?<\/\1>/gs, "").trim();
+}
+
+/** Agents also ask on their own account: for titles, summaries, judgements. */
+function background(request: ModelRequest, prompt: string): Answer | undefined {
+  const subject = prompt.match(/<session>(.*?)<\/session>/s)?.[1]?.trim() ?? prompt;
+  if (request.answerSchema)
+    return { text: JSON.stringify(fillAnswer(request.answerSchema, { title: titleOf(subject) })) };
+  if (request.tools.length === 0 && /\btitle\b/i.test(request.system)) return { text: titleOf(subject) };
+  if (/create a (detailed |concise )?summary/i.test(prompt))
+    return { text: `<summary>\n${earlierPrompts(request.messages)}\n</summary>` };
+}
+
+function titleOf(text: string): string {
+  const words = text
+    .replace(/^(please|can you|could you|add|create|write|make|run|read|show|explain|tell me about)\s+/i, "")
+    .replace(/^(an?|the)\s+/i, "")
+    .split(/\s+/)
+    .slice(0, 5)
+    .join(" ")
+    .replace(/[.,;:!?]+$/, "");
+  return words.charAt(0).toUpperCase() + words.slice(1) || "New conversation";
+}
+
+function earlierPrompts(messages: Message[]): string {
+  return messages
+    .filter((message) => message.from === "user" && spoken(message.text))
+    .slice(0, -1)
+    .map((message) => `- ${spoken(message.text)}`)
+    .join("\n");
+}
+
+const SLOW_TOKENS_PER_SECOND = 8;
+
+function manner(prompt: string, results: Result[]): Answer {
+  return {
+    ...(/\bslowly\b/i.test(prompt) && { tokensPerSecond: SLOW_TOKENS_PER_SECOND }),
+    ...(/\bthink\b/i.test(prompt) &&
+      results.length === 0 && {
+        thinking: `The user writes: "${prompt}". First I look at what is really asked, then at what could go wrong, and then I choose the simplest way that holds.`,
+      }),
+  };
+}
+
+function reply(request: ModelRequest, prompt: string, results: Result[]): Answer {
+  const failure = prompt.match(/^fail with (\d{3})/i);
+  if (failure) throw new Refusal(Number(failure[1]), "The practice model was asked to fail.");
+
+  const wishes = wishesIn(prompt);
+  const last = results.at(-1);
+  const done = wishes[results.length - 1];
+  if (done && last?.failed)
+    return { text: `That didn't work, so I stopped there:\n\n${fenced(last.text)}\n\nHow shall we go on?` };
+
+  const next = wishes[results.length];
+  if (next) {
+    const call = callFor(next, request);
+    return call
+      ? { text: results.length === 0 ? opening(next) : undefined, call }
+      : { text: "I have no tool for that here." };
+  }
+  if (done) {
+    const told = wishes.map((wish, index) => closing(wish, results[index]?.text.trim() ?? ""));
+    return { text: told.join("\n\n") };
+  }
+
+  if (/what did I (say|ask)/i.test(prompt))
+    return { text: `You said:\n\n${earlierPrompts(request.messages) || "- nothing yet"}` };
+  const length = prompt.match(/\b(\d+) words\b/i)?.[1];
+  return { text: length ? wordsAbout(prompt, Number(length)) : markdownAbout(prompt) };
+}
+
+const FILE = String.raw`[\`"']?((?:[\w.@-]*/)*[\w.@-]*\w\.[a-z]\w*)[\`"']?`;
+const WORDS = String.raw`(?:"([^"]+)"|\`([^\`]+)\`|(\S+))`;
+
+/** The rules that call tools: first match wins. */
+const WISHES: { asks: RegExp; wishes(match: string[], prompt: string): Wish[] }[] = [
+  {
+    asks: /^(?:call|use) (\w+) (\{.*\})$/is,
+    wishes: ([, name = "", input = ""]) => [{ kind: "named", name, input: JSON.parse(input) }],
+  },
+  {
+    asks: /^(?:please )?(?:run|execute) (?:`([^`]+)`|([^\n]+?))(?:(?<=\w)\.)?$/i,
+    wishes: ([, quoted, plain = ""]) => [
+      { kind: "shell", command: quoted ?? plain, purpose: "Run what the user asked for" },
+    ],
+  },
+  {
+    asks: new RegExp(`(?:change|replace|rename) ${WORDS} (?:to|with|by|into) ${WORDS} in ${FILE}`, "i"),
+    wishes: ([, a, b, c, d, e, f, path = ""]) => [
+      { kind: "read", path },
+      { kind: "edit", path, from: a ?? b ?? c ?? "", to: d ?? e ?? f ?? "" },
+    ],
+  },
+  {
+    asks: new RegExp(`\\b(?:add|create|write|make)\\b.*?${FILE}`, "i"),
+    wishes: ([, path = ""], prompt) => [{ kind: "write", path, content: newContent(path, prompt) }],
+  },
+  {
+    asks: new RegExp(
+      `\\b(?:read|show|open|explain|summari[sz]e|look at|what(?:'s| is) in)\\b.*?${FILE}`,
+      "i",
+    ),
+    wishes: ([, path = ""]) => [{ kind: "read", path }],
+  },
+  {
+    asks: /\b(?:make a plan|plan how)\b/i,
+    wishes: () => [
+      {
+        kind: "plan",
+        steps: [
+          { step: "Look at what is there", status: "completed" },
+          { step: "Make the change", status: "in_progress" },
+          { step: "Check that it works", status: "pending" },
+        ],
+      },
+    ],
+  },
+  {
+    asks: /\bask me (?:about |which |what )?(.+)/i,
+    wishes: ([, subject = ""]) => [
+      {
+        kind: "ask",
+        question: `Which ${subject.replace(/[.?!]+$/, "")} do you prefer?`,
+        header: "Choice",
+        options: [{ label: "The first" }, { label: "The second" }],
+      },
+    ],
+  },
+];
+
+/** "Add a.txt, then run cat a.txt" holds two; a part without a wish makes it all talk. */
+function wishesIn(prompt: string): Wish[] {
+  const parts = prompt.split(/,? (?:and )?then /i).map((part) => {
+    for (const { asks, wishes } of WISHES) {
+      const match = part.match(asks);
+      if (match) return wishes(match, part);
+    }
+    return [];
+  });
+  return parts.every((wishes) => wishes.length > 0) ? parts.flat() : [];
+}
+
+function opening(wish: Wish): string | undefined {
+  switch (wish.kind) {
+    case "write":
+      return `I'll create \`${wish.path}\`.`;
+    case "read":
+      return `Let me look at \`${wish.path}\`.`;
+    case "shell":
+      return "I'll run that for you.";
+  }
+}
+
+function closing(wish: Wish, result: string): string {
+  switch (wish.kind) {
+    case "write":
+      return `Done: **${wish.path}** is there and says:\n\n${fenced(wish.content)}`;
+    case "edit":
+      return `Done: in **${wish.path}** it now says \`${wish.to}\` instead of \`${wish.from}\`.`;
+    case "read":
+      return `Here is what **${wish.path}** holds:\n\n${fenced(result)}`;
+    case "shell":
+      return `\`${wish.command}\` ran${result ? ` and printed:\n\n${fenced(result)}` : " and printed nothing."}`;
+    case "plan":
+      return "The plan stands. I'd start with a look at what is there.";
+    case "ask":
+      return `Thank you. Your answer:\n\n${fenced(result)}`;
+    case "named":
+      return `\`${wish.name}\` answered:\n\n${fenced(result)}`;
+  }
+}
+
+const LONGEST_QUOTE = 1500;
+
+function fenced(text: string): string {
+  const shown = text.length > LONGEST_QUOTE ? `${text.slice(0, LONGEST_QUOTE)}\n…` : text;
+  const fence = shown.includes("```") ? "````" : "```";
+  return `${fence}\n${shown.trimEnd()}\n${fence}`;
+}
