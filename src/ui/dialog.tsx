@@ -1,0 +1,113 @@
+import { Dialog as Base } from "@base-ui/react/dialog";
+import { X } from "lucide-react";
+import type { ReactElement, ReactNode, RefObject } from "react";
+import { classNames } from "./class-names.ts";
+import { Icon, type IconSource } from "./icon.tsx";
+import { IconButton } from "./icon-button.tsx";
+import { useKitTexts } from "./kit-texts.tsx";
+
+export interface DialogProps {
+  open?: boolean;
+  onOpenChange?: (open: boolean) => void;
+  title: ReactNode;
+  description?: ReactNode;
+  /** A large icon above the title */
+  icon?: IconSource;
+  /** 24, 30, 42 or 60 rem wide */
+  size?: "sm" | "md" | "lg" | "xl";
+  /** While something runs that must not be cut off: neither Escape nor a click nor the cross closes */
+  locked?: boolean;
+  /** Opens the dialog when pressed and gets the focus back */
+  trigger?: ReactElement;
+  /** What gets the focus at first; otherwise the first field or button */
+  initialFocus?: RefObject<HTMLElement | null>;
+  className?: string;
+  /** `DialogBody` and `DialogFooter`, inside a form where there is one. Built afresh at each opening. */
+  children?: ReactNode;
+}
+
+export function Dialog({
+  open,
+  onOpenChange,
+  title,
+  description,
+  icon,
+  size = "md",
+  locked = false,
+  trigger,
+  initialFocus,
+  className,
+  children,
+}: DialogProps) {
+  const texts = useKitTexts();
+  return (
+    <Base.Root
+      open={open}
+      disablePointerDismissal={locked}
+      onOpenChange={(next, details) => {
+        if (!next && locked) return details.cancel();
+        onOpenChange?.(next);
+      }}
+    >
+      {trigger && <Base.Trigger render={trigger} />}
+      <Base.Portal>
+        <Base.Backdrop className={overlay} />
+        <Base.Viewport className={dialogPlace}>
+          <Base.Popup
+            data-floating
+            initialFocus={initialFocus}
+            className={classNames(dialogPanel, SIZES[size], className)}
+          >
+            <header className="flex shrink-0 flex-col pt-[15px] pr-12 pl-5">
+              {icon && (
+                <span className="mt-1 mb-3 grid size-10 place-items-center rounded-lg bg-tint/5">
+                  <Icon of={icon} size={20} />
+                </span>
+              )}
+              <Base.Title className="font-semibold text-lg tracking-[-0.006em]">{title}</Base.Title>
+              {description && (
+                <Base.Description className="mt-0.5 text-muted-foreground">{description}</Base.Description>
+              )}
+            </header>
+            {children}
+            {/* Last in order, so that the first field and not the cross gets the focus. */}
+            <Base.Close
+              disabled={locked}
+              render={
+                <IconButton icon={X} label={texts.close} tooltip={false} className="absolute top-3 right-3" />
+              }
+            />
+          </Base.Popup>
+        </Base.Viewport>
+      </Base.Portal>
+    </Base.Root>
+  );
+}
+
+const SIZES = { sm: "max-w-[24rem]", md: "max-w-[30rem]", lg: "max-w-[42rem]", xl: "max-w-[60rem]" };
+
+export const overlay =
+  "fixed inset-0 z-50 bg-overlay transition-opacity duration-180 data-ending-style:opacity-0 data-starting-style:opacity-0";
+export const dialogPlace = "fixed inset-0 z-50 grid place-items-center overflow-hidden p-6";
+export const dialogPanel =
+  "dialog-motion relative flex max-h-full w-full min-h-0 flex-col rounded-2xl bg-popover text-foreground shadow-lg outline-none";
+
+/** The part between title and buttons; it scrolls when the window is too low. */
+export function DialogBody({ className, children }: { className?: string; children: ReactNode }) {
+  return (
+    <div className={classNames("flex min-h-0 flex-col gap-3.5 overflow-y-auto px-5 pt-3 pb-5", className)}>
+      {children}
+    </div>
+  );
+}
+
+/** Buttons at the end: the way out first, the one filled button last. */
+export function DialogFooter({ className, children }: { className?: string; children: ReactNode }) {
+  return (
+    <footer
+      className={classNames("flex shrink-0 items-center justify-end gap-2 border-t px-5 py-3", className)}
+    >
+      {children}
+    </footer>
+  );
+}

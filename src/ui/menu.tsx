@@ -1,0 +1,267 @@
+import { ContextMenu as BaseContext } from "@base-ui/react/context-menu";
+import { Menu as Base } from "@base-ui/react/menu";
+import { Check, ChevronRight } from "lucide-react";
+import { type ReactElement, type ReactNode, type Ref, useRef } from "react";
+import { classNames } from "./class-names.ts";
+import { Icon, type IconSource } from "./icon.tsx";
+import { SwitchMark } from "./switch-mark.tsx";
+import { type Side, Tooltip } from "./tooltip.tsx";
+
+export interface MenuProps {
+  /** The button that opens it; it gets the focus back */
+  trigger: ReactElement;
+  open?: boolean;
+  onOpenChange?: (open: boolean) => void;
+  side?: Side;
+  align?: "start" | "center" | "end";
+  disabled?: boolean;
+  /** For the panel, for example a width */
+  className?: string;
+  /** `MenuItem`, `MenuCheckItem`, `Submenu`, `MenuLabel`, `MenuSeparator` */
+  children: ReactNode;
+}
+
+export function Menu({
+  trigger,
+  open,
+  onOpenChange,
+  side = "bottom",
+  align = "start",
+  disabled,
+  className,
+  children,
+}: MenuProps) {
+  return (
+    <Base.Root open={open} onOpenChange={onOpenChange && ((next) => onOpenChange(next))} disabled={disabled}>
+      <Base.Trigger render={trigger} />
+      <MenuPanel side={side} align={align} className={className}>
+        {children}
+      </MenuPanel>
+    </Base.Root>
+  );
+}
+
+/** The same menu, opened by a right click on `children` */
+export function ContextMenu({
+  items,
+  onOpenChange,
+  className,
+  children,
+}: {
+  items: ReactNode;
+  onOpenChange?: (open: boolean) => void;
+  className?: string;
+  children: ReactElement;
+}) {
+  return (
+    <BaseContext.Root onOpenChange={onOpenChange && ((next) => onOpenChange(next))}>
+      <BaseContext.Trigger render={children} />
+      <MenuPanel className={className}>{items}</MenuPanel>
+    </BaseContext.Root>
+  );
+}
+
+function MenuPanel({
+  side,
+  align,
+  submenu = false,
+  className,
+  children,
+}: {
+  side?: Side;
+  align?: "start" | "center" | "end";
+  submenu?: boolean;
+  className?: string;
+  children: ReactNode;
+}) {
+  return (
+    <Base.Portal>
+      <Base.Positioner
+        side={side}
+        align={align}
+        sideOffset={submenu ? 2 : 4}
+        alignOffset={submenu ? -4 : 0}
+        collisionPadding={8}
+        className="z-50 outline-none"
+      >
+        <Base.Popup data-floating className={classNames(menuPanel, className)}>
+          {children}
+        </Base.Popup>
+      </Base.Positioner>
+    </Base.Portal>
+  );
+}
+
+/** The panel that menus, selects and searched lists share */
+export const menuPanel =
+  "pop-motion max-h-(--available-height) min-w-40 max-w-[min(22rem,var(--available-width))] overflow-y-auto overscroll-contain rounded-lg bg-popover p-1 text-foreground shadow-md outline-none";
+
+/** A row of such a panel */
+export const menuRow =
+  "flex min-h-7 w-full cursor-default select-none items-center gap-2 rounded-sm px-2 py-1 text-left outline-none data-highlighted:bg-accent";
+
+interface RowProps {
+  icon?: IconSource;
+  /** A second, quieter line */
+  description?: ReactNode;
+  /** What stands at the end: a badge, a key hint, a short note */
+  end?: ReactNode;
+  tone?: "destructive";
+  disabled?: boolean;
+  /** Why the entry does nothing now: shown beside it, and a click leaves the menu open */
+  disabledReason?: string | null | false;
+  className?: string;
+  children: ReactNode;
+}
+
+export interface MenuItemProps extends RowProps {
+  onSelect?: () => void;
+  /** Marks the current entry; the menu opens with the focus on it */
+  checked?: boolean;
+  /** Leaves the menu open after a click */
+  keepOpen?: boolean;
+  ref?: Ref<HTMLElement>;
+}
+
+export function MenuItem({ onSelect, checked, keepOpen = false, ref, ...row }: MenuItemProps) {
+  const shown = useRef<HTMLElement>(null);
+  return (
+    <Tooltip content={row.disabledReason} side="right" delay={0}>
+      <Base.Item
+        ref={(element: HTMLElement | null) => {
+          if (element && checked && !shown.current) focusWhenOpen(element);
+          shown.current = element;
+          if (typeof ref === "function") ref(element);
+          else if (ref) ref.current = element;
+        }}
+        onClick={onSelect}
+        closeOnClick={!keepOpen}
+        disabled={row.disabled || Boolean(row.disabledReason)}
+        aria-current={checked || undefined}
+        aria-description={row.disabledReason || undefined}
+        className={rowLook(row)}
+      >
+        <RowContent
+          {...row}
+          end={checked ? <Icon of={Check} size={14} className="text-muted-foreground" /> : row.end}
+        />
+      </Base.Item>
+    </Tooltip>
+  );
+}
+
+/** An entry that switches something and leaves the menu open */
+export function MenuCheckItem({
+  checked,
+  onCheckedChange,
+  look = "switch",
+  ...row
+}: Omit<RowProps, "end"> & {
+  checked: boolean;
+  onCheckedChange: (checked: boolean) => void;
+  look?: "switch" | "check";
+}) {
+  return (
+    <Tooltip content={row.disabledReason} side="right" delay={0}>
+      <Base.CheckboxItem
+        checked={checked}
+        onCheckedChange={(next) => onCheckedChange(next)}
+        closeOnClick={false}
+        disabled={row.disabled || Boolean(row.disabledReason)}
+        aria-description={row.disabledReason || undefined}
+        className={rowLook(row)}
+      >
+        <RowContent
+          {...row}
+          end={
+            look === "switch" ? (
+              <SwitchMark checked={checked} />
+            ) : (
+              checked && <Icon of={Check} size={14} className="text-muted-foreground" />
+            )
+          }
+        />
+      </Base.CheckboxItem>
+    </Tooltip>
+  );
+}
+
+/** An entry that opens a menu of its own */
+export function Submenu({
+  label,
+  panelClassName,
+  children,
+  ...row
+}: Omit<RowProps, "end" | "children"> & { label: ReactNode; panelClassName?: string; children: ReactNode }) {
+  return (
+    <Base.SubmenuRoot>
+      <Base.SubmenuTrigger
+        disabled={row.disabled}
+        className={classNames(rowLook({ ...row, children: label }), "data-popup-open:bg-accent")}
+      >
+        <RowContent {...row} end={<Icon of={ChevronRight} size={14} className="text-muted-foreground" />}>
+          {label}
+        </RowContent>
+      </Base.SubmenuTrigger>
+      <MenuPanel submenu className={panelClassName}>
+        {children}
+      </MenuPanel>
+    </Base.SubmenuRoot>
+  );
+}
+
+/** Heads the entries below it and stays in sight while they scroll */
+export function MenuLabel({ className, children }: { className?: string; children: ReactNode }) {
+  return (
+    <div
+      className={classNames(
+        "-top-1 sticky z-1 bg-popover px-2 pt-1.5 pb-1 font-medium text-muted-foreground text-xs",
+        className,
+      )}
+    >
+      {children}
+    </div>
+  );
+}
+
+export function MenuSeparator() {
+  return <Base.Separator className="mx-2 my-1 h-px bg-border" />;
+}
+
+function rowLook({ description, tone, disabled, disabledReason, className }: RowProps): string {
+  return classNames(
+    menuRow,
+    description && "items-start py-1.5",
+    tone === "destructive" && "text-destructive",
+    (disabled || disabledReason) && "opacity-45",
+    className,
+  );
+}
+
+function RowContent({ icon, description, end, tone, children }: RowProps) {
+  return (
+    <>
+      {icon && (
+        <Icon
+          of={icon}
+          className={classNames(tone ? "" : "text-muted-foreground", description ? "mt-0.5" : "")}
+        />
+      )}
+      <span className="min-w-0 flex-1">
+        <span className="block truncate">{children}</span>
+        {description && (
+          <span className="block text-pretty text-muted-foreground text-xs">{description}</span>
+        )}
+      </span>
+      {end && <span className="flex min-h-5 shrink-0 items-center text-muted-foreground text-xs">{end}</span>}
+    </>
+  );
+}
+
+/** The menu focuses its panel or first entry when it opens; the current entry takes over right after. */
+function focusWhenOpen(element: HTMLElement): void {
+  requestAnimationFrame(() => {
+    element.scrollIntoView({ block: "center" });
+    element.focus({ preventScroll: true });
+  });
+}

@@ -1,0 +1,18 @@
+import { classNames } from "./class-names.ts";
+import { TEXT_TONES, type Tone } from "./tone.ts";
+import { Tooltip } from "./tooltip.tsx";
+
+/** A state as a dot. `label` names it in a tooltip; leave it out only where the same text stands beside the dot. */
+export function StatusDot({ tone, label, className }: { tone: Tone; label?: string; className?: string }) {
+  const dot = (
+    <span
+      {...(label ? { role: "img", "aria-label": label } : { "aria-hidden": true })}
+      className={classNames(
+        "inline-block size-[7px] shrink-0 rounded-full bg-current",
+        TEXT_TONES[tone],
+        className,
+      )}
+    />
+  );
+  return label ? <Tooltip content={label}>{dot}</Tooltip> : dot;
+}
