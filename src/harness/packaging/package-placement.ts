@@ -39,7 +39,7 @@ interface PlacementItem {
   stripSourceArtifacts: boolean;
 }
 
-/** For each dependency folder, from where each name in it was copied. */
+/** For each dependency folder, the source of the package that a name leads to from there. */
 type PlacementTable = Map<string, Map<string, string>>;
 
 export function copyPackageWithRuntimeDependencies(
@@ -132,22 +132,20 @@ function sourceOf({ packageName, parentRequire, optional }: PlacementItem): stri
   }
 }
 
-/** The outermost folder in which the name is free; none when this very package is already in reach. */
+/** The outermost folder from which the package can be reached; none when this very package already is. */
 function freePlace(
   { packageName, chain }: PlacementItem,
   source: string,
   table: PlacementTable,
 ): string | undefined {
-  for (const folder of chain) {
-    const level = levelOf(table, folder);
-    const holder = level.get(packageName);
-    if (holder === source) return undefined;
-    if (holder === undefined) {
-      level.set(packageName, source);
-      return folder;
-    }
-  }
-  throw new Error(`Cannot place ${packageName}: no free node_modules level`);
+  const levels = chain.map((folder) => levelOf(table, folder));
+  const nearest = levels.findLastIndex((level) => level.has(packageName));
+  const provided = levels[nearest]?.get(packageName) === source;
+  const place = chain[nearest + 1];
+  if (!provided && !place) throw new Error(`Cannot place ${packageName}: no free node_modules level`);
+  // The folders further in now lead here; another version among them would be found first.
+  for (const level of levels.slice(nearest + 1)) level.set(packageName, source);
+  return provided ? undefined : place;
 }
 
 function levelOf(table: PlacementTable, folder: string): Map<string, string> {
