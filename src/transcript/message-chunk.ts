@@ -1,0 +1,92 @@
+import type { AssistantMessage, ConversationMessage, ThinkingMessage } from "#service-api/messages.ts";
+import { readParentToolUseId } from "./harness-meta.ts";
+import { hasTextContent } from "./message-readers.ts";
+import {
+  applyEdit,
+  type FoldContext,
+  type FoldResult,
+  findLastIndex,
+  freeMessageId,
+  type MessageEdit,
+  type MessageState,
+} from "./message-state.ts";
+import { isPlanToolCall } from "./plan.ts";
+import { isPlainObject, nonEmptyString } from "./values.ts";
+
+type TextType = "assistant" | "thinking";
+
+export function appendMessageChunk(
+  state: MessageState,
+  update: Record<string, unknown>,
+  type: TextType,
+  context: FoldContext,
+): FoldResult {
+  return applyEdit(state, messageChunkEdit(state.messages, update, type, context));
+}
+
+export function messageChunkEdit(
+  messages: readonly ConversationMessage[],
+  update: Record<string, unknown>,
+  type: TextType,
+  context: FoldContext,
+): MessageEdit | undefined {
+  const text = textOfContentBlock(update.content);
+  const parentToolUseId = readParentToolUseId(update);
+  const messageId = nonEmptyString(update.messageId);
+  const id = messageId && messageId + idSuffix(type);
+  const index = id
+    ? findLastIndex(messages, (message) => message.id === id && message.type === type)
+    : lastTextIndex(messages, type);
+  const target = messages[index];
+  const now = context.now();
+  if (target) {
+    if (!hasTextContent(target)) return undefined;
+    const message: AssistantMessage | ThinkingMessage = {
+      ...target,
+      content: target.content + text,
+      status: "streaming",
+      updatedAt: now,
+    };
+    if (!target.parentToolUseId && parentToolUseId) message.parentToolUseId = parentToolUseId;
+    return { index, message };
+  }
+  return {
+    index: messages.length,
+    message: {
+      id: id ?? uniqueMessageId(messages, type, context.turnId),
+      type,
+      content: text,
+      status: "streaming",
+      turnId: context.turnId,
+      createdAt: now,
+      updatedAt: now,
+      ...(parentToolUseId && { parentToolUseId }),
+    },
+  };
+}
+
+/**
+ * Agents that don't name their messages mean the one they are writing: the last entry, if it is of this type. The plan
+ * stands beside the text and doesn't interrupt it.
+ */
+function lastTextIndex(messages: readonly ConversationMessage[], type: TextType): number {
+  const last = findLastIndex(messages, (message) => !isPlanToolCall(message));
+  return messages[last]?.type === type ? last : -1;
+}
+
+export function uniqueMessageId(
+  messages: readonly ConversationMessage[],
+  type: string,
+  turnId: string,
+): string {
+  return freeMessageId(messages, `${type}-${turnId}`, idSuffix(type));
+}
+
+/** An agent may give its thoughts and its answer the same id. */
+function idSuffix(type: string): string {
+  return type === "thinking" ? "-thinking" : "";
+}
+
+export function textOfContentBlock(block: unknown): string {
+  return (isPlainObject(block) && block.type === "text" && nonEmptyString(block.text)) || "";
+}
