@@ -21,6 +21,7 @@ import type { AddressInfo } from "node:net";
 import { text } from "node:stream/consumers";
 import { setImmediate, setTimeout } from "node:timers/promises";
 import { parseArgs } from "node:util";
+import type { ModelProtocol, ModelSettings } from "#service-api/models.ts";
 import { answer } from "./model/answers.ts";
 import { anthropic } from "./model/anthropic.ts";
 import { chatCompletions } from "./model/chat-completions.ts";
@@ -64,6 +65,18 @@ const PROTOCOLS: Record<string, Protocol> = {
   "/v1/messages": anthropic,
   "/v1/chat/completions": chatCompletions,
 };
+
+/** The settings of a user whose only provider this is. */
+export function settingsFor(url: string, protocol: ModelProtocol = "anthropic"): ModelSettings {
+  const [large = "", small = ""] = MODEL_IDS;
+  const provider = { id: "practice", name: "Practice", baseUrl: url, apiKey: "practice-key", protocol };
+  return {
+    enabled: [provider.id],
+    providers: { [provider.id]: { ...provider, models: MODEL_IDS } },
+    defaultModel: { providerId: provider.id, model: large },
+    smallModel: { providerId: provider.id, model: small },
+  };
+}
 
 export async function startModel(options: ModelOptions = {}): Promise<StandInModel> {
   const requests: LoggedRequest[] = [];
