@@ -84,6 +84,23 @@ export interface AgentListItem {
   envStrategy?: string;
 }
 
+/** An agent as its settings page edits it. */
+export interface AgentConfig {
+  id: string;
+  name: string;
+  command?: string;
+  args?: string[];
+  env: Record<string, string>;
+  appendSystemPrompt?: string;
+  /** "builtin" for agents that come with the program. */
+  agent_source: string;
+  active: boolean;
+}
+
+/** A record is always sent whole: a missing prompt clears the one that was there. */
+export type AgentConfigInput = Pick<AgentConfig, "name" | "env" | "appendSystemPrompt"> &
+  Required<Pick<AgentConfig, "command" | "args">>;
+
 export interface ConfigOptionValue {
   value: string;
   name?: string;

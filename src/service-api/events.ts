@@ -49,6 +49,12 @@ export interface GlobalEvents {
   plugin_event: { pluginId: string; name: string; payload: unknown };
 }
 
+export const GLOBAL_EVENT_NAMES = {
+  conversationStatusChanged: "conversation_status_changed",
+  conversationRenamed: "conversation_renamed",
+  plugin: "plugin_event",
+} as const satisfies Record<string, keyof GlobalEvents>;
+
 /** A reader gives a stream up after this silence, so the service says something well before it. */
 export const STREAM_SILENCE_LIMIT_MS = 60_000;
 export const HEARTBEAT_MS = 15_000;
