@@ -10,7 +10,11 @@ export interface KitTexts {
   noResults: string;
   /** Name of the button that takes an entry out of a list, for example of the chip "reason-large". */
   remove: (entry: string) => string;
-  add: string;
+  /** Name of the button that shows or hides the sidebar */
+  toggleSidebar: string;
+  /** Names of the small arrow that folds a section */
+  expand: string;
+  collapse: string;
   /** Name of the region that holds the toasts. */
   notifications: string;
 }

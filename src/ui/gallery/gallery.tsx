@@ -11,7 +11,9 @@ const texts = {
   loading: "Loading...",
   noResults: "No results",
   remove: (entry: string) => `Remove ${entry}`,
-  add: "Add",
+  toggleSidebar: "Toggle sidebar",
+  expand: "Expand",
+  collapse: "Collapse",
   notifications: "Notifications",
 };
 

@@ -1,0 +1,17 @@
+import type { ReactNode } from "react";
+import { classNames } from "./class-names.ts";
+
+/** Joins a main button and the small one that opens its other choices */
+export function ButtonGroup({ className, children }: { className?: string; children: ReactNode }) {
+  return (
+    <div
+      className={classNames(
+        "inline-flex [&>button:not(:first-child)]:rounded-l-none [&>button:not(:last-child)]:rounded-r-none",
+        "[&>button:not(:first-child)]:shadow-[inset_1px_0_color-mix(in_oklab,currentColor_24%,transparent)]",
+        className,
+      )}
+    >
+      {children}
+    </div>
+  );
+}

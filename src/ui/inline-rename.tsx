@@ -1,0 +1,60 @@
+import { useEffect, useRef } from "react";
+import { classNames } from "./class-names.ts";
+
+/** Takes a row's place while it gets a new name. Enter and leaving the field commit, Escape cancels. */
+export function InlineRename({
+  value,
+  onValueChange,
+  onCommit,
+  onCancel,
+  className,
+  ...rest
+}: {
+  value: string;
+  onValueChange: (value: string) => void;
+  onCommit: () => void;
+  onCancel: () => void;
+  "aria-label"?: string;
+  className?: string;
+}) {
+  const input = useRef<HTMLInputElement>(null);
+  const done = useRef(false);
+
+  useEffect(() => {
+    input.current?.focus();
+    input.current?.select();
+  }, []);
+
+  // The field disappears after either, and its disappearance must not count as leaving it.
+  function finish(action: () => void) {
+    if (done.current) return;
+    done.current = true;
+    action();
+  }
+
+  return (
+    <input
+      {...rest}
+      ref={input}
+      value={value}
+      onChange={(event) => onValueChange(event.currentTarget.value)}
+      onBlur={() => finish(onCommit)}
+      onClick={(event) => event.stopPropagation()}
+      onKeyDown={(event) => {
+        event.stopPropagation();
+        if (event.nativeEvent.isComposing) return;
+        if (event.key === "Enter") {
+          event.preventDefault();
+          finish(onCommit);
+        } else if (event.key === "Escape") {
+          event.preventDefault();
+          finish(onCancel);
+        }
+      }}
+      className={classNames(
+        "h-7 w-full min-w-0 rounded-sm bg-background px-2 outline-none inset-ring inset-ring-ring ring-3 ring-ring/22",
+        className,
+      )}
+    />
+  );
+}

@@ -1,0 +1,47 @@
+import type { ReactNode } from "react";
+import { classNames } from "./class-names.ts";
+import { SidebarToggle } from "./sidebar-frame.tsx";
+
+/** Heads a page: title and description on the left, what can be done on the right. */
+export function PageHeader({
+  title,
+  titleAfter,
+  description,
+  actions,
+  toggleClassName,
+  className,
+}: {
+  /** A text becomes the page's heading; an element stays as it is */
+  title: ReactNode;
+  titleAfter?: ReactNode;
+  description?: ReactNode;
+  actions?: ReactNode;
+  /** Moves the sidebar toggle out of the way of the window's own buttons */
+  toggleClassName?: string;
+  className?: string;
+}) {
+  return (
+    <header className={classNames("flex items-end justify-between gap-6", className)}>
+      <SidebarToggle
+        outside
+        className={classNames("absolute top-2.5 left-2.5 [app-region:no-drag]", toggleClassName)}
+      />
+      <div className="min-w-0">
+        <div className="flex items-center gap-2">
+          {typeof title === "string" ? (
+            <h1 className="font-semibold text-2xl tracking-[-0.014em]">{title}</h1>
+          ) : (
+            title
+          )}
+          {titleAfter}
+        </div>
+        {typeof description === "string" ? (
+          <p className="mt-0.5 text-pretty text-muted-foreground">{description}</p>
+        ) : (
+          description
+        )}
+      </div>
+      {actions && <div className="flex shrink-0 items-center gap-2">{actions}</div>}
+    </header>
+  );
+}

@@ -1,0 +1,65 @@
+import { type ReactNode, useState } from "react";
+import { Group, type Layout, Panel, Separator } from "react-resizable-panels";
+import { classNames } from "./class-names.ts";
+
+/** Sizes in per cent of the width */
+interface Share {
+  default: number;
+  min: number;
+  max?: number;
+}
+
+/** Two areas side by side with a movable border, whose place is remembered under `storageKey` */
+export function ResizableSplit({
+  storageKey,
+  main,
+  side,
+  mainShare,
+  sideShare,
+  sideVisible,
+  className,
+}: {
+  storageKey: string;
+  main: ReactNode;
+  side: ReactNode;
+  mainShare: Share;
+  sideShare: Share;
+  /** While false the main area has the whole width; the side stays alive */
+  sideVisible: boolean;
+  className?: string;
+}) {
+  const [layout] = useState(() => readLayout(storageKey));
+  return (
+    <Group
+      defaultLayout={layout}
+      onLayoutChanged={(changed, { isUserInteraction }) => {
+        if (isUserInteraction) localStorage.setItem(storageKey, JSON.stringify(changed));
+      }}
+      className={classNames("min-h-0 min-w-0 flex-1", className)}
+    >
+      <Panel id="main" {...sizes(mainShare)}>
+        {main}
+      </Panel>
+      <Separator className={classNames("group/handle w-2 outline-none", !sideVisible && "hidden!")}>
+        <span className="mx-auto block h-full w-0.5 scale-y-95 rounded-full transition-colors duration-100 group-focus-visible/handle:bg-ring group-data-[separator=active]/handle:bg-ring group-data-[separator=hover]/handle:bg-input" />
+      </Separator>
+      <Panel id="side" {...sizes(sideShare)} className={sideVisible ? "" : "hidden!"}>
+        {side}
+      </Panel>
+    </Group>
+  );
+}
+
+function sizes({ default: defaultSize, min, max = 100 }: Share) {
+  return { defaultSize: `${defaultSize}%`, minSize: `${min}%`, maxSize: `${max}%` };
+}
+
+function readLayout(storageKey: string): Layout | undefined {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(storageKey) ?? "null");
+    const { main, side } = (stored ?? {}) as Record<string, unknown>;
+    return typeof main === "number" && typeof side === "number" ? { main, side } : undefined;
+  } catch {
+    return undefined; // a damaged entry counts as none
+  }
+}

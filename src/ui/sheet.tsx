@@ -1,0 +1,83 @@
+import { Dialog as Base } from "@base-ui/react/dialog";
+import { X } from "lucide-react";
+import type { ReactNode } from "react";
+import { classNames } from "./class-names.ts";
+import { overlay } from "./dialog.tsx";
+import { IconButton } from "./icon-button.tsx";
+import { useKitTexts } from "./kit-texts.tsx";
+
+export interface SheetProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  /** From the right for details, from below on narrow windows, from the left for navigation */
+  side?: "right" | "bottom" | "left";
+  title: ReactNode;
+  description?: ReactNode;
+  /** For assistive technology only, where the content shows a heading of its own */
+  hideTitle?: boolean;
+  hideClose?: boolean;
+  /** While something runs that must not be cut off */
+  locked?: boolean;
+  className?: string;
+  /** `DialogBody` and `DialogFooter`, or anything that fills the height */
+  children: ReactNode;
+}
+
+/** A panel that slides in over the page from one of its edges */
+export function Sheet({
+  open,
+  onOpenChange,
+  side = "right",
+  title,
+  description,
+  hideTitle = false,
+  hideClose = false,
+  locked = false,
+  className,
+  children,
+}: SheetProps) {
+  const texts = useKitTexts();
+  return (
+    <Base.Root
+      open={open}
+      disablePointerDismissal={locked}
+      onOpenChange={(next, details) => (!next && locked ? details.cancel() : onOpenChange(next))}
+    >
+      <Base.Portal>
+        <Base.Backdrop className={classNames(overlay, "duration-240")} />
+        <Base.Popup
+          data-floating
+          className={classNames(
+            "fixed z-50 flex min-h-0 flex-col bg-popover text-foreground shadow-lg outline-none transition-[translate] duration-240 ease-settle",
+            SIDES[side],
+            className,
+          )}
+        >
+          <header className={hideTitle ? "sr-only" : "flex shrink-0 flex-col pt-[15px] pr-12 pb-1 pl-5"}>
+            <Base.Title className="font-semibold text-lg tracking-[-0.006em]">{title}</Base.Title>
+            {description && (
+              <Base.Description className="mt-0.5 text-muted-foreground">{description}</Base.Description>
+            )}
+          </header>
+          {children}
+          {!hideClose && (
+            <Base.Close
+              disabled={locked}
+              render={
+                <IconButton icon={X} label={texts.close} tooltip={false} className="absolute top-3 right-3" />
+              }
+            />
+          )}
+        </Base.Popup>
+      </Base.Portal>
+    </Base.Root>
+  );
+}
+
+const SIDES = {
+  right:
+    "inset-y-2 right-2 w-[30rem] max-w-[calc(100vw-1rem)] rounded-2xl data-ending-style:translate-x-[calc(100%+1rem)] data-starting-style:translate-x-[calc(100%+1rem)]",
+  left: "inset-y-2 left-2 w-72 max-w-[calc(100vw-1rem)] rounded-2xl data-ending-style:-translate-x-[calc(100%+1rem)] data-starting-style:-translate-x-[calc(100%+1rem)]",
+  bottom:
+    "inset-x-0 bottom-0 h-[92dvh] rounded-t-2xl data-ending-style:translate-y-full data-starting-style:translate-y-full",
+};

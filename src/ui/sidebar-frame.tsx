@@ -1,0 +1,116 @@
+import { PanelLeft } from "lucide-react";
+import { type ComponentPropsWithRef, createContext, type ReactNode, useContext, useState } from "react";
+import { classNames } from "./class-names.ts";
+import { IconButton } from "./icon-button.tsx";
+import { useKitTexts } from "./kit-texts.tsx";
+import { useNarrowWindow } from "./narrow-window.ts";
+import { Sheet } from "./sheet.tsx";
+
+export interface SidebarState {
+  /** Whether the sidebar shows: beside the page, or over it in a narrow window */
+  expanded: boolean;
+  narrow: boolean;
+  toggle: () => void;
+}
+
+const Sidebar = createContext<SidebarState | null>(null);
+
+export function useSidebar(): SidebarState {
+  const state = useContext(Sidebar);
+  if (!state) throw new Error("Sidebar controls need a <SidebarFrame> around them");
+  return state;
+}
+
+/** A full page: `SidebarPanel` at the left, `SidebarMain` beside it */
+export function SidebarFrame({ className, children, ...rest }: ComponentPropsWithRef<"div">) {
+  const narrow = useNarrowWindow();
+  const [shownBeside, setShownBeside] = useState(true);
+  const [shownOver, setShownOver] = useState(false);
+  const state: SidebarState = {
+    narrow,
+    expanded: narrow ? shownOver : shownBeside,
+    toggle: () => (narrow ? setShownOver((shown) => !shown) : setShownBeside((shown) => !shown)),
+  };
+  return (
+    <Sidebar value={state}>
+      <div
+        {...rest}
+        className={classNames("flex h-full min-h-0 w-full overflow-hidden bg-sidebar", className)}
+      >
+        {children}
+      </div>
+    </Sidebar>
+  );
+}
+
+/** The sidebar itself, 18rem wide. Collapsed it slides out of the window; in a narrow window it opens over the page. */
+export function SidebarPanel({
+  label,
+  className,
+  children,
+}: {
+  label: string;
+  className?: string;
+  children: ReactNode;
+}) {
+  const { expanded, narrow, toggle } = useSidebar();
+  if (narrow) {
+    return (
+      <Sheet
+        side="left"
+        title={label}
+        hideTitle
+        hideClose
+        open={expanded}
+        onOpenChange={toggle}
+        className={classNames("bg-sidebar", className)}
+      >
+        {children}
+      </Sheet>
+    );
+  }
+  return (
+    <aside
+      aria-label={label}
+      inert={!expanded}
+      className={classNames(
+        "flex h-full min-h-0 w-72 shrink-0 flex-col transition-[margin] duration-200 ease-out",
+        !expanded && "-ml-72",
+        className,
+      )}
+    >
+      {children}
+    </aside>
+  );
+}
+
+/** The main area beside the sidebar */
+export function SidebarMain({ className, ...rest }: ComponentPropsWithRef<"main">) {
+  const { expanded, narrow } = useSidebar();
+  return (
+    <main
+      {...rest}
+      className={classNames(
+        "relative m-2 flex min-h-0 min-w-0 flex-1 flex-col overflow-hidden rounded-xl bg-background shadow-sm ring ring-border transition-[margin] duration-200 ease-out",
+        expanded && !narrow && "ml-0",
+        className,
+      )}
+    />
+  );
+}
+
+/** Shows or hides the sidebar. `outside` is the one on the page, which steps back while the sidebar has its own. */
+export function SidebarToggle({ outside = false, className }: { outside?: boolean; className?: string }) {
+  const { expanded, narrow, toggle } = useSidebar();
+  const texts = useKitTexts();
+  if (outside && expanded && !narrow) return null;
+  return (
+    <IconButton
+      icon={PanelLeft}
+      label={texts.toggleSidebar}
+      tooltipSide="bottom"
+      onClick={toggle}
+      className={className}
+    />
+  );
+}

@@ -1,0 +1,85 @@
+import { useVirtualizer } from "@tanstack/react-virtual";
+import { type ReactNode, type Ref, type RefObject, useImperativeHandle, useRef } from "react";
+import { classNames } from "./class-names.ts";
+
+export interface VirtualRowsHandle {
+  scrollToIndex: (index: number, align?: "start" | "center" | "end" | "auto") => void;
+}
+
+/**
+ * A list of any length that draws only the rows in sight. Rows may have any height: the estimate serves until they
+ * have been drawn once.
+ */
+export function VirtualRows<Row>({
+  rows,
+  rowKey,
+  rowHeight,
+  overscan = 8,
+  fade = false,
+  scrollRef,
+  ref,
+  role,
+  "aria-label": ariaLabel,
+  className,
+  children,
+}: {
+  rows: readonly Row[];
+  rowKey: (row: Row, index: number) => string | number;
+  /** Estimated, in px */
+  rowHeight: number | ((row: Row, index: number) => number);
+  /** Rows drawn beyond either edge */
+  overscan?: number;
+  /** Softens the edges behind which there is more */
+  fade?: boolean;
+  /** The box that scrolls, where it is not this list itself */
+  scrollRef?: RefObject<HTMLElement | null>;
+  ref?: Ref<VirtualRowsHandle>;
+  role?: "list" | "listbox" | "tree" | "group";
+  "aria-label"?: string;
+  className?: string;
+  children: (row: Row, index: number) => ReactNode;
+}) {
+  const own = useRef<HTMLDivElement>(null);
+  const virtualizer = useVirtualizer({
+    count: rows.length,
+    getScrollElement: () => scrollRef?.current ?? own.current,
+    estimateSize: (index) =>
+      typeof rowHeight === "number" ? rowHeight : rowHeight(rows[index] as Row, index),
+    getItemKey: (index) => rowKey(rows[index] as Row, index),
+    overscan,
+  });
+
+  useImperativeHandle(ref, () => ({
+    scrollToIndex: (index, align = "auto") => virtualizer.scrollToIndex(index, { align }),
+  }));
+
+  return (
+    <div
+      ref={own}
+      className={classNames(
+        scrollRef ? "" : "h-full min-h-0 overflow-y-auto overflow-x-hidden",
+        fade && "fade-edges",
+        className,
+      )}
+    >
+      <div
+        {...(role && { role, "aria-label": ariaLabel })}
+        className="relative w-full"
+        style={{ height: virtualizer.getTotalSize() }}
+      >
+        {virtualizer.getVirtualItems().map((item) => (
+          <div
+            key={item.key}
+            ref={virtualizer.measureElement}
+            data-index={item.index}
+            role={role && "presentation"}
+            className="absolute top-0 left-0 w-full"
+            style={{ transform: `translateY(${item.start}px)` }}
+          >
+            {children(rows[item.index] as Row, item.index)}
+          </div>
+        ))}
+      </div>
+    </div>
+  );
+}
