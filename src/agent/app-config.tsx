@@ -1,0 +1,30 @@
+import { createContext, useContext } from "react";
+import type { DesktopBridge, DesktopNotifications } from "#bridge/desktop.ts";
+
+/** What the host offers the interface. A missing field is a missing feature, and screens hide what needs it. */
+export interface AppConfig {
+  /** Base address of what a page loads only when it needs it, such as formula fonts. */
+  assetPrefix?: string;
+  appVersion?: string;
+  editionLabel?: string;
+  /** Keeps the sidebar's switch and brand clear of the window's own buttons. */
+  sidebarTriggerOffsetClassName?: string;
+  sidebarBrandOffsetClassName?: string;
+  /** Lets the user choose a folder with the system's dialog; null when the user cancels. */
+  directoryPicker?: () => Promise<{ name: string; path: string } | null>;
+  desktopNotifications?: DesktopNotifications;
+  desktopSettings?: Pick<
+    DesktopBridge,
+    "getAppVersion" | "getGpuAccelerationEnabled" | "setGpuAccelerationEnabled" | "relaunchApp"
+  > &
+    Partial<Pick<DesktopBridge, "updater">>;
+  showAgentSetting?: boolean;
+}
+
+const AppConfigContext = createContext<AppConfig>({});
+
+export const AppConfigProvider = AppConfigContext.Provider;
+
+export function useAppConfig(): AppConfig {
+  return useContext(AppConfigContext);
+}

@@ -1,0 +1,14 @@
+import { create } from "zustand";
+import type { ConversationStatus } from "#service-api/conversations.ts";
+
+interface ConversationStatusState {
+  statusByConversation: Record<string, ConversationStatus>;
+  setStatus(id: string, status: ConversationStatus): void;
+}
+
+/** What the service last reported of each conversation, newer than any record that a page has loaded. */
+export const useConversationStatusStore = create<ConversationStatusState>()((set) => ({
+  statusByConversation: {},
+  setStatus: (id, status) =>
+    set((state) => ({ statusByConversation: { ...state.statusByConversation, [id]: status } })),
+}));
