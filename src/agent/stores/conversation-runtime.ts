@@ -25,11 +25,16 @@ export function idleRuntime(usage?: ConversationRuntime["usage"]): ConversationR
   return { status: "idle", isProcessing: false, ...(usage && { usage }) };
 }
 
-/** The runtime after an agent's report; the same one when the report doesn't change it. */
+/**
+ * The runtime after an agent's report; the same one when the report doesn't change it. What an agent says after its turn
+ * is over (a sub-agent's late words, a command in the background) doesn't make the conversation busy again, since no end
+ * would follow.
+ */
 export function runtimeFromSessionUpdate(
   runtime: ConversationRuntime,
   conversationId: string,
   update: unknown,
+  { isTurnOver = false }: { isTurnOver?: boolean } = {},
 ): ConversationRuntime {
   if (!isPlainObject(update)) return runtime;
   const { sessionUpdate, ...report } = update;
@@ -39,7 +44,7 @@ export function runtimeFromSessionUpdate(
     case "tool_call":
     case "tool_call_update":
       // Pi's sub-agents go on after the turn that started them.
-      return readPiParentToolUseId(update) ? runtime : markRunning(runtime, conversationId);
+      return isTurnOver || readPiParentToolUseId(update) ? runtime : markRunning(runtime, conversationId);
     case "usage_update":
       return { ...runtime, usage: report };
     case "session_info_update": {

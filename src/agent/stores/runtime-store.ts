@@ -27,7 +27,7 @@ interface AcpRuntimeState {
   markUnread(id: string): void;
   markSendStarted(id: string): void;
   markSendFailed(id: string, text: string): void;
-  applySessionNotification(notification: SessionNotification): void;
+  applySessionNotification(notification: SessionNotification, options?: { isTurnOver?: boolean }): void;
   applyPromptResponse(id: string, response: PromptResponse | undefined): void;
   markCancelling(id: string): void;
   /** Puts back what `markCancelling` changed, unless the turn has ended meanwhile. */
@@ -75,8 +75,10 @@ export const useAcpRuntimeStore = create<AcpRuntimeState>()(
           })),
         markSendFailed: (id, text) =>
           changeRuntime(id, ({ usage }) => ({ ...idleRuntime(usage), status: "error", error: text })),
-        applySessionNotification: ({ sessionId, update }) =>
-          changeRuntime(sessionId, (runtime) => runtimeFromSessionUpdate(runtime, sessionId, update)),
+        applySessionNotification: ({ sessionId, update }, options) =>
+          changeRuntime(sessionId, (runtime) =>
+            runtimeFromSessionUpdate(runtime, sessionId, update, options),
+          ),
         applyPromptResponse: (id, response) =>
           changeRuntime(id, (runtime) => reducePromptComplete(runtime, response)),
         markCancelling: (id) =>

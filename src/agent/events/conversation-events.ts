@@ -1,0 +1,151 @@
+import type { QueryClient } from "@tanstack/react-query";
+import type { PendingQueueItem } from "#service-api/conversations.ts";
+import type { AcpEvent } from "#service-api/events.ts";
+import type { ConversationMessage } from "#service-api/messages.ts";
+import { normalizeSubAgentFleet } from "#transcript/sub-agent-fleet.ts";
+import type { AcpApiClient } from "../client/acp-api-client.ts";
+import { acpQueryKeys } from "../queries/query-keys.ts";
+import { liveFleets } from "../stores/live-data-marks.ts";
+import { awaitsUser, useMessageStore } from "../stores/message-store.ts";
+import { usePendingQueueStore } from "../stores/pending-queue-store.ts";
+import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
+import type { AcpEventDispatcher } from "./event-dispatcher.ts";
+
+/** However fast a turn runs elsewhere, its transcript is fetched once in this time. */
+const REFETCH_DELAY_MS = 1_000;
+
+/** How long after its last update the end of an own turn may still be on its way here. */
+const OWN_TURN_TAIL_MS = 1_000;
+
+const TURN_ENDS: readonly string[] = ["session/prompt/complete", "error"];
+
+/** Keeps a conversation on screen up to date, whoever runs its turns. */
+export function attachConversationEvents(
+  conversationId: string,
+  {
+    api,
+    queryClient,
+    dispatcher,
+    signal,
+  }: {
+    api: Pick<AcpApiClient, "getMessages" | "subscribeConversationEvents">;
+    queryClient: QueryClient;
+    dispatcher: AcpEventDispatcher;
+    signal: AbortSignal;
+  },
+): void {
+  const { handle, dispose } = createConversationEventsHandler(conversationId, {
+    dispatcher,
+    getMessages: (id) =>
+      queryClient.fetchQuery({
+        queryKey: acpQueryKeys.conversationMessages(id),
+        queryFn: () => api.getMessages(id),
+        staleTime: 0,
+      }),
+  });
+  signal.addEventListener("abort", dispose, { once: true });
+  api.subscribeConversationEvents(conversationId, {
+    onEvent: handle,
+    signal,
+    onStatus: (status) => dispatcher.setConnectionStatus(conversationId, status),
+  });
+}
+
+export function createConversationEventsHandler(
+  conversationId: string,
+  {
+    getMessages,
+    dispatcher,
+  }: {
+    getMessages: (conversationId: string) => Promise<ConversationMessage[]>;
+    dispatcher: AcpEventDispatcher;
+  },
+): { handle(event: AcpEvent): void; dispose(): void } {
+  let isDisposed = false;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let ownTurnUntil = 0;
+
+  async function refetch() {
+    const fetched = await getMessages(conversationId).catch(() => undefined);
+    if (!fetched || isDisposed || dispatcher.hasLocalStream(conversationId)) return;
+    const { getMessages: current, setMessages } = useMessageStore.getState();
+    setMessages(conversationId, [...fetched, ...current(conversationId).filter(existsOnlyHere)]);
+  }
+
+  function scheduleRefetch() {
+    timer ??= setTimeout(() => {
+      timer = undefined;
+      void refetch();
+    }, REFETCH_DELAY_MS);
+  }
+
+  function cancelScheduled() {
+    clearTimeout(timer);
+    timer = undefined;
+  }
+
+  /**
+   * The window's own stream has told all this already. The two streams run side by side, so the last events of an own
+   * turn may come here after it has ended there. After a failure nobody knows what the own stream has missed.
+   */
+  function isToldByOwnStream(name: string): boolean {
+    const isStreaming = dispatcher.hasLocalStream(conversationId);
+    const hasFailed = useAcpRuntimeStore.getState().getRuntime(conversationId).status === "error";
+    if (!isStreaming && (hasFailed || performance.now() >= ownTurnUntil)) return false;
+    if (TURN_ENDS.includes(name)) ownTurnUntil = 0;
+    else if (isStreaming) ownTurnUntil = performance.now() + OWN_TURN_TAIL_MS;
+    return true;
+  }
+
+  function handle(event: AcpEvent) {
+    if (isDisposed) return;
+    const { name, payload } = event;
+    if (name === "queue/update") {
+      const { items } = payload as { items: PendingQueueItem[] };
+      usePendingQueueStore.getState().setItems(conversationId, items);
+      scheduleRefetch();
+      return;
+    }
+    if (name === "subagents/update") {
+      const { items } = payload as { items: unknown };
+      liveFleets.add(conversationId);
+      useAcpRuntimeStore.getState().setSubAgentFleet(conversationId, normalizeSubAgentFleet(items));
+      return;
+    }
+    if (isToldByOwnStream(name)) return;
+    switch (name) {
+      case "session/update":
+        dispatcher.dispatch(conversationId, event, { runtimeOnly: true });
+        scheduleRefetch();
+        break;
+      case "session/prompt/complete":
+        dispatcher.dispatch(conversationId, event);
+        cancelScheduled();
+        void refetch();
+        break;
+      case "error":
+        dispatcher.dispatch(conversationId, event);
+        void refetch();
+        break;
+      case "session/request_permission":
+      case "session/elicitation_create":
+      case "session/request_permission_resolved":
+      case "session/elicitation_create_resolved":
+        dispatcher.dispatch(conversationId, event);
+        break;
+    }
+  }
+
+  return {
+    handle,
+    dispose() {
+      isDisposed = true;
+      cancelScheduled();
+    },
+  };
+}
+
+/** Open requests, and a prompt whose files still upload: the service knows nothing of it yet. */
+function existsOnlyHere(message: ConversationMessage): boolean {
+  return awaitsUser(message) || (message.type === "user" && message.status === "sending");
+}

@@ -1,0 +1,46 @@
+import { type QueryClient, useQueryClient } from "@tanstack/react-query";
+import { useEffect, useRef } from "react";
+import { type AcpEvent, GLOBAL_EVENT_NAMES, type GlobalEvents } from "#service-api/events.ts";
+import { useAcpApiClient } from "../provider/client-context.ts";
+import { acpQueryKeys, invalidateConversationLists } from "../queries/query-keys.ts";
+import { useConversationStatusStore } from "../stores/conversation-status-store.ts";
+
+/** Follows the service's events for as long as the component lives. One such component is enough for a window. */
+export function useGlobalEvents(onEvent?: (event: AcpEvent) => void): void {
+  const api = useAcpApiClient();
+  const queryClient = useQueryClient();
+  const latest = useRef(onEvent);
+  useEffect(() => {
+    latest.current = onEvent;
+  });
+  useEffect(
+    () =>
+      api.subscribeGlobalEvents(
+        (event) => {
+          applyGlobalEvent(queryClient, event);
+          latest.current?.(event);
+        },
+        () => refreshConversations(queryClient),
+      ),
+    [api, queryClient],
+  );
+}
+
+export function applyGlobalEvent(queryClient: QueryClient, { name, payload }: AcpEvent): void {
+  if (name === GLOBAL_EVENT_NAMES.conversationStatusChanged) {
+    const { conversationId, status } = payload as GlobalEvents["conversation_status_changed"];
+    useConversationStatusStore.getState().setStatus(conversationId, status);
+  }
+  if (name === GLOBAL_EVENT_NAMES.conversationRenamed) {
+    const { conversationId } = payload as GlobalEvents["conversation_renamed"];
+    invalidateConversationLists(queryClient);
+    void queryClient.invalidateQueries({ queryKey: acpQueryKeys.conversation(conversationId) });
+  }
+}
+
+/** At every opening of the stream: nobody knows what happened before it. */
+function refreshConversations(queryClient: QueryClient): void {
+  useConversationStatusStore.getState().forgetStatuses();
+  invalidateConversationLists(queryClient);
+  void queryClient.invalidateQueries({ queryKey: ["acp", "conversation"] });
+}

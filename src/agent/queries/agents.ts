@@ -1,0 +1,43 @@
+import { keepPreviousData, useQuery } from "@tanstack/react-query";
+import { useAcpApiClient } from "../provider/client-context.ts";
+import { acpQueryKeys } from "./query-keys.ts";
+
+/** How long a list is taken for current. Events of the service refresh it sooner. */
+export const LIST_STALE_MS = 60_000;
+
+export function useAgents() {
+  const api = useAcpApiClient();
+  return useQuery({ queryKey: acpQueryKeys.agents, queryFn: api.listAgents, staleTime: LIST_STALE_MS });
+}
+
+export function useAgentConfigs() {
+  const api = useAcpApiClient();
+  return useQuery({
+    queryKey: acpQueryKeys.agentConfigs,
+    queryFn: api.listAgentConfigs,
+    staleTime: LIST_STALE_MS,
+  });
+}
+
+/** Proves that the agent starts and answers. */
+export function useAgentInit(agentId: string | undefined) {
+  const api = useAcpApiClient();
+  return useQuery({
+    queryKey: acpQueryKeys.agentInit(agentId ?? ""),
+    // A query must have a value, and this answer may be empty.
+    queryFn: async () => (await api.initializeAgent(agentId ?? "")) ?? null,
+    enabled: Boolean(agentId),
+    retry: 2,
+  });
+}
+
+/** What the agent offers in a folder, before there is a conversation. */
+export function useAgentSessionInfo(agentId: string | undefined, cwd: string | undefined, enabled = true) {
+  const api = useAcpApiClient();
+  return useQuery({
+    queryKey: acpQueryKeys.agentSessionInfo(agentId ?? "", cwd ?? ""),
+    queryFn: () => api.getAgentSessionInfo(agentId ?? "", cwd),
+    enabled: Boolean(agentId) && enabled,
+    placeholderData: keepPreviousData,
+  });
+}

@@ -1,0 +1,31 @@
+import { type QueryClient, useMutation, useQueryClient } from "@tanstack/react-query";
+import type { AcpApiClient } from "../client/acp-api-client.ts";
+import { useAcpTransport } from "../provider/client-context.ts";
+import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
+import { isAtRest, serviceStatus } from "./service-status.ts";
+
+export function useCancelTurn(conversationId: string) {
+  const transport = useAcpTransport();
+  const queryClient = useQueryClient();
+  return useMutation({ mutationFn: () => cancelRunningTurn(transport, queryClient, conversationId) });
+}
+
+/** Asks the agent to stop; the turn itself ends through its stream. */
+export async function cancelRunningTurn(
+  transport: Pick<AcpApiClient, "cancelTurn">,
+  queryClient: QueryClient,
+  conversationId: string,
+): Promise<void> {
+  const { getRuntime, markCancelling, markCancelFailed } = useAcpRuntimeStore.getState();
+  const before = getRuntime(conversationId);
+  // After a reload of the window only the service knows of the turn.
+  const status = serviceStatus(queryClient, conversationId);
+  if (!before.isProcessing && (!status || isAtRest(status))) throw new Error("No active ACP turn to cancel");
+  markCancelling(conversationId);
+  try {
+    await transport.cancelTurn(conversationId, before.activeTurnId ?? conversationId);
+  } catch (error) {
+    markCancelFailed(conversationId, before);
+    throw error;
+  }
+}

@@ -1,0 +1,72 @@
+import { useMutation, useQueryClient } from "@tanstack/react-query";
+import { useAcpApiClient } from "../provider/client-context.ts";
+import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
+import { cacheConfigOptions } from "./config-options.ts";
+import type { ConversationPages } from "./conversations.ts";
+import { acpQueryKeys, invalidateConversationLists } from "./query-keys.ts";
+
+export function useCreateConversation() {
+  const api = useAcpApiClient();
+  const queryClient = useQueryClient();
+  return useMutation({
+    mutationFn: api.createConversation,
+    onSuccess(conversation) {
+      queryClient.setQueryData(acpQueryKeys.conversation(conversation.id), conversation);
+      invalidateConversationLists(queryClient);
+    },
+  });
+}
+
+export function useRenameConversation() {
+  const api = useAcpApiClient();
+  const queryClient = useQueryClient();
+  return useMutation({
+    mutationFn: ({ id, name }: { id: string; name: string }) => api.renameConversation(id, name),
+    onSuccess(_answer, { id, name }) {
+      for (const family of ["workspace-conversations", "conversation-search"]) {
+        queryClient.setQueriesData<ConversationPages>({ queryKey: ["acp", family] }, (pages) =>
+          renameIn(pages, id, name),
+        );
+      }
+      void queryClient.invalidateQueries({ queryKey: ["acp", "recent-conversations"] });
+    },
+  });
+}
+
+function renameIn(
+  data: ConversationPages | undefined,
+  id: string,
+  name: string,
+): ConversationPages | undefined {
+  return (
+    data && {
+      ...data,
+      pages: data.pages.map((page) => ({
+        ...page,
+        items: page.items.map((item) => (item.id === id ? { ...item, name } : item)),
+      })),
+    }
+  );
+}
+
+export function useDeleteConversation() {
+  const api = useAcpApiClient();
+  const queryClient = useQueryClient();
+  return useMutation({
+    mutationFn: api.deleteConversation,
+    onSuccess(_answer, id) {
+      useAcpRuntimeStore.getState().forgetConversation(id);
+      invalidateConversationLists(queryClient);
+    },
+  });
+}
+
+export function useSetConfigOption(id: string) {
+  const api = useAcpApiClient();
+  const queryClient = useQueryClient();
+  return useMutation({
+    mutationFn: ({ configId, value }: { configId: string; value: string }) =>
+      api.setConfigOption(id, configId, value),
+    onSuccess: ({ configOptions }) => cacheConfigOptions(queryClient, id, configOptions),
+  });
+}
