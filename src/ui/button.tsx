@@ -3,7 +3,7 @@ import type { ComponentPropsWithRef, ReactNode } from "react";
 import { classNames } from "./class-names.ts";
 import { Icon, type IconSource } from "./icon.tsx";
 import { Spinner } from "./spinner.tsx";
-import { Tooltip } from "./tooltip.tsx";
+import { ControlTooltip } from "./tooltip.tsx";
 
 export type ButtonVariant = "primary" | "secondary" | "ghost" | "destructive" | "destructive-solid" | "link";
 /** 32 px in forms, 28 in bars, 24 in rows */
@@ -17,6 +17,7 @@ export interface ButtonProps extends Omit<ComponentPropsWithRef<"button">, "clas
   iconAfter?: IconSource;
   /** At work: keeps its colour and the focus, shows a spinner and ignores clicks */
   busy?: boolean;
+  tooltip?: ReactNode;
   /** Why the button does nothing now; it stays in reach and tells the reason */
   disabledReason?: string | null | false;
   className?: string;
@@ -30,6 +31,7 @@ export function Button({
   iconAfter,
   busy = false,
   disabled = false,
+  tooltip,
   disabledReason,
   className,
   children,
@@ -38,7 +40,7 @@ export function Button({
 }: ButtonProps) {
   const small = size !== "md";
   return (
-    <Tooltip content={disabledReason}>
+    <ControlTooltip content={disabledReason || tooltip}>
       <Base
         {...rest}
         type={type}
@@ -60,7 +62,7 @@ export function Button({
         {children}
         {iconAfter && <Icon of={iconAfter} size={12} className="-mr-0.5" />}
       </Base>
-    </Tooltip>
+    </ControlTooltip>
   );
 }
 

@@ -93,3 +93,29 @@ export function DisclosurePanel({
     </Collapsible.Panel>
   );
 }
+
+/** Only the moving height, for what folds by rules of its own. The content stays alive while folded. */
+export function Fold({
+  collapsed,
+  className,
+  children,
+}: {
+  collapsed: boolean;
+  className?: string;
+  children: ReactNode;
+}) {
+  return (
+    <div
+      data-state={collapsed ? "collapsed" : "expanded"}
+      aria-hidden={collapsed || undefined}
+      inert={collapsed}
+      className={classNames(
+        "grid transition-[grid-template-rows] duration-200 ease-out",
+        collapsed ? "grid-rows-[0fr]" : "grid-rows-[1fr]",
+        className,
+      )}
+    >
+      <div className="min-h-0 min-w-0 overflow-hidden">{children}</div>
+    </div>
+  );
+}

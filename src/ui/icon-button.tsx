@@ -3,7 +3,7 @@ import type { ComponentPropsWithRef } from "react";
 import { classNames } from "./class-names.ts";
 import { Icon, type IconSize, type IconSource } from "./icon.tsx";
 import { Spinner } from "./spinner.tsx";
-import { type Side, Tooltip } from "./tooltip.tsx";
+import { ControlTooltip, type Side } from "./tooltip.tsx";
 
 /** 32 px in forms, 28 in bars, 24 in rows, 20 inside fields and chips */
 export type IconButtonSize = "md" | "sm" | "xs" | "2xs";
@@ -49,7 +49,7 @@ export function IconButton({
 }: IconButtonProps) {
   const look = SIZES[size];
   return (
-    <Tooltip content={disabledReason || tooltip} side={tooltipSide}>
+    <ControlTooltip content={disabledReason || tooltip} side={tooltipSide}>
       <Base
         {...rest}
         type={type}
@@ -74,6 +74,6 @@ export function IconButton({
           <Icon of={icon} size={iconSize ?? look.icon} />
         )}
       </Base>
-    </Tooltip>
+    </ControlTooltip>
   );
 }

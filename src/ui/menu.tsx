@@ -1,11 +1,12 @@
 import { ContextMenu as BaseContext } from "@base-ui/react/context-menu";
 import { Menu as Base } from "@base-ui/react/menu";
 import { Check, ChevronRight } from "lucide-react";
-import { type ReactElement, type ReactNode, type Ref, useRef } from "react";
+import { type ReactElement, type ReactNode, useEffect, useRef } from "react";
 import { classNames } from "./class-names.ts";
 import { Icon, type IconSource } from "./icon.tsx";
+import { MenuDetails } from "./menu-details.tsx";
 import { SwitchMark } from "./switch-mark.tsx";
-import { type Side, Tooltip } from "./tooltip.tsx";
+import { ControlTooltip, type Side } from "./tooltip.tsx";
 
 export interface MenuProps {
   /** The button that opens it; it gets the focus back */
@@ -120,33 +121,45 @@ export interface MenuItemProps extends RowProps {
   checked?: boolean;
   /** Leaves the menu open after a click */
   keepOpen?: boolean;
-  ref?: Ref<HTMLElement>;
+  /** More about the entry, in a card that opens beside it and may hold controls */
+  details?: ReactNode;
 }
 
-export function MenuItem({ onSelect, checked, keepOpen = false, ref, ...row }: MenuItemProps) {
-  const shown = useRef<HTMLElement>(null);
+export function MenuItem({ onSelect, checked, keepOpen = false, details, ...row }: MenuItemProps) {
+  const entry = useRef<HTMLElement>(null);
+
+  // The menu focuses its panel or first entry when it opens; the current entry takes over right after.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only what is current on opening counts
+  useEffect(() => {
+    if (!checked) return;
+    const frame = requestAnimationFrame(() => {
+      entry.current?.scrollIntoView({ block: "center" });
+      entry.current?.focus({ preventScroll: true });
+    });
+    return () => cancelAnimationFrame(frame);
+  }, []);
+
+  const item = (
+    <Base.Item
+      ref={entry}
+      onClick={onSelect}
+      closeOnClick={!keepOpen}
+      disabled={row.disabled || Boolean(row.disabledReason)}
+      aria-current={checked || undefined}
+      aria-description={row.disabledReason || undefined}
+      className={rowLook(row)}
+    >
+      <RowContent
+        {...row}
+        end={checked ? <Icon of={Check} size={14} className="text-muted-foreground" /> : row.end}
+      />
+    </Base.Item>
+  );
+  if (details) return <MenuDetails details={details}>{item}</MenuDetails>;
   return (
-    <Tooltip content={row.disabledReason} side="right" delay={0}>
-      <Base.Item
-        ref={(element: HTMLElement | null) => {
-          if (element && checked && !shown.current) focusWhenOpen(element);
-          shown.current = element;
-          if (typeof ref === "function") ref(element);
-          else if (ref) ref.current = element;
-        }}
-        onClick={onSelect}
-        closeOnClick={!keepOpen}
-        disabled={row.disabled || Boolean(row.disabledReason)}
-        aria-current={checked || undefined}
-        aria-description={row.disabledReason || undefined}
-        className={rowLook(row)}
-      >
-        <RowContent
-          {...row}
-          end={checked ? <Icon of={Check} size={14} className="text-muted-foreground" /> : row.end}
-        />
-      </Base.Item>
-    </Tooltip>
+    <ControlTooltip content={row.disabledReason} side="right" delay={0}>
+      {item}
+    </ControlTooltip>
   );
 }
 
@@ -162,7 +175,7 @@ export function MenuCheckItem({
   look?: "switch" | "check";
 }) {
   return (
-    <Tooltip content={row.disabledReason} side="right" delay={0}>
+    <ControlTooltip content={row.disabledReason} side="right" delay={0}>
       <Base.CheckboxItem
         checked={checked}
         onCheckedChange={(next) => onCheckedChange(next)}
@@ -182,7 +195,7 @@ export function MenuCheckItem({
           }
         />
       </Base.CheckboxItem>
-    </Tooltip>
+    </ControlTooltip>
   );
 }
 
@@ -256,12 +269,4 @@ function RowContent({ icon, description, end, tone, children }: RowProps) {
       {end && <span className="flex min-h-5 shrink-0 items-center text-muted-foreground text-xs">{end}</span>}
     </>
   );
-}
-
-/** The menu focuses its panel or first entry when it opens; the current entry takes over right after. */
-function focusWhenOpen(element: HTMLElement): void {
-  requestAnimationFrame(() => {
-    element.scrollIntoView({ block: "center" });
-    element.focus({ preventScroll: true });
-  });
 }

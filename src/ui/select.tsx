@@ -5,7 +5,7 @@ import { classNames } from "./class-names.ts";
 import { Icon, type IconSource } from "./icon.tsx";
 import { menuPanel, menuRow } from "./menu.tsx";
 import { fieldBox } from "./text-input.tsx";
-import { Tooltip } from "./tooltip.tsx";
+import { ControlTooltip } from "./tooltip.tsx";
 
 export interface SelectOption<Value extends string> {
   value: Value;
@@ -55,7 +55,7 @@ export function Select<Value extends string>({
       disabled={disabled || Boolean(disabledReason)}
       onValueChange={(next) => (next === null ? onClear?.() : onValueChange(next))}
     >
-      <Tooltip content={disabledReason}>
+      <ControlTooltip content={disabledReason}>
         <Base.Trigger
           aria-label={ariaLabel}
           aria-description={disabledReason || undefined}
@@ -72,7 +72,7 @@ export function Select<Value extends string>({
           </Base.Value>
           <Icon of={ChevronsUpDown} size={14} className="text-muted-foreground" />
         </Base.Trigger>
-      </Tooltip>
+      </ControlTooltip>
       <Base.Portal>
         <Base.Positioner
           alignItemWithTrigger={false}

@@ -1,6 +1,6 @@
 import { classNames } from "./class-names.ts";
 import { TEXT_TONES, type Tone } from "./tone.ts";
-import { Tooltip } from "./tooltip.tsx";
+import { ControlTooltip } from "./tooltip.tsx";
 
 /** A state as a dot. `label` names it in a tooltip; leave it out only where the same text stands beside the dot. */
 export function StatusDot({ tone, label, className }: { tone: Tone; label?: string; className?: string }) {
@@ -14,5 +14,5 @@ export function StatusDot({ tone, label, className }: { tone: Tone; label?: stri
       )}
     />
   );
-  return label ? <Tooltip content={label}>{dot}</Tooltip> : dot;
+  return label ? <ControlTooltip content={label}>{dot}</ControlTooltip> : dot;
 }

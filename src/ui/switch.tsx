@@ -1,7 +1,7 @@
 import { Switch as Base } from "@base-ui/react/switch";
 import { classNames } from "./class-names.ts";
 import { SwitchMark } from "./switch-mark.tsx";
-import { Tooltip } from "./tooltip.tsx";
+import { ControlTooltip } from "./tooltip.tsx";
 
 /** Shows `checked`, not the click: it stays where it is until the screen says otherwise. */
 export function Switch({
@@ -25,7 +25,7 @@ export function Switch({
   className?: string;
 }) {
   return (
-    <Tooltip content={disabledReason || tooltip}>
+    <ControlTooltip content={disabledReason || tooltip}>
       <Base.Root
         {...rest}
         checked={checked}
@@ -41,6 +41,6 @@ export function Switch({
       >
         <SwitchMark checked={checked} />
       </Base.Root>
-    </Tooltip>
+    </ControlTooltip>
   );
 }

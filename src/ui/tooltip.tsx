@@ -3,36 +3,52 @@ import type { ReactElement, ReactNode } from "react";
 
 export type Side = "top" | "bottom" | "left" | "right";
 
-interface Shown {
-  content: ReactNode;
-  side: Side;
-}
-
-// One popup serves every tooltip of the page: a list of a thousand buttons costs no more than its buttons.
-const popup = Base.createHandle<Shown>();
-const OPEN_DELAY_MS = 500;
-
-/**
- * Shows `content` while its child is hovered or focused. It is for the eye only: the child needs a name of its own.
- * Without content nothing shows.
- */
-export function Tooltip({
-  content,
-  side = "top",
-  delay = OPEN_DELAY_MS,
-  children,
-}: {
+export interface TooltipProps {
+  /** Without content nothing shows */
   content: ReactNode;
   side?: Side;
   /** Milliseconds */
   delay?: number;
   children: ReactElement;
-}) {
+}
+
+interface Shown {
+  content: ReactNode;
+  side: Side;
+}
+
+// One popup serves the tooltips of the whole page: a list of a thousand buttons costs no more than its buttons. A
+// second one is for what controls say by themselves, since an element can belong to a popup only once.
+const byScreens = Base.createHandle<Shown>();
+const byControls = Base.createHandle<Shown>();
+const OPEN_DELAY_MS = 500;
+
+/**
+ * Shows `content` while its child is hovered or focused. It is for the eye only: the child needs a name of its own.
+ * Buttons have a `tooltip` of their own and need no wrapping.
+ */
+export function Tooltip(props: TooltipProps) {
+  return <Trigger handle={byScreens} {...props} />;
+}
+
+/** For the controls of this kit, which screens may wrap in a `Tooltip` as well */
+export function ControlTooltip(props: TooltipProps) {
+  return <Trigger handle={byControls} {...props} />;
+}
+
+function Trigger({
+  handle,
+  content,
+  side = "top",
+  delay = OPEN_DELAY_MS,
+  children,
+}: TooltipProps & { handle: typeof byScreens }) {
+  const nothing = content === undefined || content === null || content === false || content === "";
   return (
     <Base.Trigger
-      handle={popup}
+      handle={handle}
       payload={{ content, side }}
-      disabled={content === undefined || content === null || content === false || content === ""}
+      disabled={nothing}
       delay={delay}
       render={children}
     />
@@ -41,8 +57,9 @@ export function Tooltip({
 
 /** Where the tooltips appear; `Kit` places it. */
 export function TooltipHost() {
-  return (
-    <Base.Root handle={popup}>
+  return [byScreens, byControls].map((handle, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: always the same two
+    <Base.Root key={index} handle={handle}>
       {({ payload }) => (
         <Base.Portal>
           <Base.Positioner side={payload?.side} sideOffset={6} collisionPadding={8} className="z-60">
@@ -53,5 +70,5 @@ export function TooltipHost() {
         </Base.Portal>
       )}
     </Base.Root>
-  );
+  ));
 }

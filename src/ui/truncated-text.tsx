@@ -1,6 +1,6 @@
 import { type ComponentPropsWithRef, type ReactNode, useState } from "react";
 import { classNames } from "./class-names.ts";
-import { type Side, Tooltip } from "./tooltip.tsx";
+import { ControlTooltip, type Side } from "./tooltip.tsx";
 
 /** Text that ends in an ellipsis where there is no room, and shows itself whole in a tooltip only when it was cut. */
 export function TruncatedText({
@@ -18,7 +18,7 @@ export function TruncatedText({
 }) {
   const [cut, setCut] = useState(false);
   return (
-    <Tooltip content={cut && (full ?? children)} side={tooltipSide}>
+    <ControlTooltip content={cut && (full ?? children)} side={tooltipSide}>
       <span
         {...rest}
         onPointerEnter={(event) => {
@@ -30,7 +30,7 @@ export function TruncatedText({
       >
         {children}
       </span>
-    </Tooltip>
+    </ControlTooltip>
   );
 }
 

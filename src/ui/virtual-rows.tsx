@@ -72,7 +72,7 @@ export function VirtualRows<Row>({
             key={item.key}
             ref={virtualizer.measureElement}
             data-index={item.index}
-            role={role && "presentation"}
+            role={role && (role === "list" ? "listitem" : "presentation")}
             className="absolute top-0 left-0 w-full"
             style={{ transform: `translateY(${item.start}px)` }}
           >
