@@ -10,11 +10,12 @@ import { awaitsUser, useMessageStore } from "../stores/message-store.ts";
 import { usePendingQueueStore } from "../stores/pending-queue-store.ts";
 import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
 import type { AcpEventDispatcher } from "./event-dispatcher.ts";
+import { localStreamsOf } from "./local-streams.ts";
 
 /** However fast a turn runs elsewhere, its transcript is fetched once in this time. */
 const REFETCH_DELAY_MS = 1_000;
 
-/** How long after its last update the end of an own turn may still be on its way here. */
+/** How long the last events of an own turn may still be on their way here. */
 const OWN_TURN_TAIL_MS = 1_000;
 
 const TURN_ENDS: readonly string[] = ["session/prompt/complete", "error"];
@@ -63,7 +64,7 @@ export function createConversationEventsHandler(
 ): { handle(event: AcpEvent): void; dispose(): void } {
   let isDisposed = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let ownTurnUntil = 0;
+  let lastOwnTurnToEnd = 0;
 
   async function refetch() {
     const fetched = await getMessages(conversationId).catch(() => undefined);
@@ -89,11 +90,13 @@ export function createConversationEventsHandler(
    * turn may come here after it has ended there. After a failure nobody knows what the own stream has missed.
    */
   function isToldByOwnStream(name: string): boolean {
-    const isStreaming = dispatcher.hasLocalStream(conversationId);
-    const hasFailed = useAcpRuntimeStore.getState().getRuntime(conversationId).status === "error";
-    if (!isStreaming && (hasFailed || performance.now() >= ownTurnUntil)) return false;
-    if (TURN_ENDS.includes(name)) ownTurnUntil = 0;
-    else if (isStreaming) ownTurnUntil = performance.now() + OWN_TURN_TAIL_MS;
+    const own = localStreamsOf(conversationId);
+    if (own.open === 0) {
+      const hasFailed = useAcpRuntimeStore.getState().getRuntime(conversationId).status === "error";
+      const isOver = performance.now() - own.lastEndedAt > OWN_TURN_TAIL_MS;
+      if (isOver || hasFailed || own.started === lastOwnTurnToEnd) return false;
+    }
+    if (TURN_ENDS.includes(name)) lastOwnTurnToEnd = own.started;
     return true;
   }
 

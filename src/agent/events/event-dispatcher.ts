@@ -34,13 +34,11 @@ export function createAcpEventDispatcher({
   queryClient,
   storage = windowStorage,
   effects = [fileTreeRefreshEffect],
-  ...streams
 }: {
   queryClient: QueryClient;
   storage?: () => RequestStorage | undefined;
   effects?: DispatcherEffect[];
-} & Partial<Pick<AcpEventDispatcher, "hasLocalStream" | "acquireLocalStream">>): AcpEventDispatcher {
-  const register = { hasLocalStream, acquireLocalStream, ...streams };
+}): AcpEventDispatcher {
   const messages = useMessageStore.getState;
   const runtimes = useAcpRuntimeStore.getState;
 
@@ -80,7 +78,7 @@ export function createAcpEventDispatcher({
     },
     "session/prompt/complete"(id, { sessionId, response, editedFiles }) {
       // A turn that ran elsewhere isn't in this transcript yet; the service's copy of it comes with its end marked.
-      if (register.hasLocalStream(id)) messages().applyPromptResponse(sessionId, response);
+      if (hasLocalStream(id)) messages().applyPromptResponse(sessionId, response);
       runtimes().applyPromptResponse(sessionId, response);
       runtimes().markUnread(sessionId);
       if (editedFiles?.length) messages().applyTurnEditedFiles(sessionId, editedFiles);
@@ -106,7 +104,8 @@ export function createAcpEventDispatcher({
   }
 
   return {
-    ...register,
+    hasLocalStream,
+    acquireLocalStream,
     dispatch(conversationId, event, options = {}) {
       const handle = handlers[event.name as ConversationFrameName] as
         | ((id: string, payload: unknown, options: DispatchOptions) => void)
