@@ -4,5 +4,13 @@ import { defineConfig } from "vite";
 
 export default defineConfig({
   root: "src/app",
+  // The program serves the pages at an address of its own, so they name their files relative to themselves.
+  base: "./",
   plugins: [react(), tailwind()],
+  build: {
+    outDir: "../../dist/renderer",
+    emptyOutDir: true,
+    // The window is always a current Chromium.
+    target: "esnext",
+  },
 });

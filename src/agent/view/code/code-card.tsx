@@ -1,0 +1,92 @@
+import { Check, Copy } from "lucide-react";
+import { type ReactNode, Suspense } from "react";
+import { useTranslation } from "react-i18next";
+import { Button } from "#ui/button.tsx";
+import { CODE_ROW_HEIGHT_PX, type CodeSize, CodeView } from "./code-view.tsx";
+import { useHighlightNotify } from "./highlight-settings.tsx";
+import { useCopy } from "./use-copy.ts";
+
+const COPIED_SHOWN_MS = 1500;
+
+interface CodeCardProps {
+  language: string;
+  code: string;
+  size?: CodeSize;
+  /** The code is still being written. */
+  textGrowing?: boolean;
+  /** Stand in the header in place of the copy button. */
+  actions?: ReactNode;
+}
+
+export function CodeCard({ language, code, size = "default", textGrowing, actions }: CodeCardProps) {
+  return (
+    <CodeFrame language={language} code={code} actions={actions}>
+      <Suspense fallback={<CodeSkeleton code={code} size={size} />}>
+        <CodeView language={language} code={code} size={size} textGrowing={textGrowing} />
+      </Suspense>
+    </CodeFrame>
+  );
+}
+
+export function CodeFrame({
+  language,
+  code = "",
+  actions,
+  children,
+}: {
+  language: string;
+  code?: string;
+  actions?: ReactNode;
+  children: ReactNode;
+}) {
+  return (
+    <div className="overflow-hidden rounded-lg border bg-code">
+      <div className="flex h-8 items-center border-b pr-1 pl-3 text-muted-foreground text-xs">
+        <span className="min-w-0 flex-1 truncate">{language || "txt"}</span>
+        {actions ?? <CodeActionLink code={code} />}
+      </div>
+      <div className="max-h-80 min-h-10 overflow-auto py-2">{children}</div>
+    </div>
+  );
+}
+
+function CodeActionLink({ code }: { code: string }) {
+  const { t } = useTranslation("markdown");
+  const notify = useHighlightNotify();
+  const { copied, copy } = useCopy(code, {
+    shownMs: COPIED_SHOWN_MS,
+    onSuccess: () => notify.success?.(t("copySuccess")),
+    onFailure: () => notify.error?.(t("copyFailed")),
+  });
+  return (
+    <Button
+      variant="ghost"
+      size="xs"
+      icon={copied ? Check : Copy}
+      className="font-normal text-muted-foreground not-data-disabled:hover:text-foreground"
+      onClick={copy}
+    >
+      {copied ? t("copySuccess") : t("copyCode")}
+    </Button>
+  );
+}
+
+const SKELETON_LINES = 16;
+
+export function CodeSkeleton({ code, size = "default" }: { code: string; size?: CodeSize }) {
+  const lines = code.trimEnd().split("\n").slice(0, SKELETON_LINES);
+  return (
+    <div className="px-3 font-mono text-xs" aria-hidden>
+      {lines.map((line, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a line is its number
+        <div key={index} className="flex items-center gap-3" style={{ height: CODE_ROW_HEIGHT_PX[size] }}>
+          <span className="h-2 w-[2ch] rounded-full bg-tint/7" />
+          <span
+            className="h-2 max-w-full rounded-full bg-tint/7"
+            style={{ width: `${Math.min(60, Math.max(4, line.length))}ch` }}
+          />
+        </div>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,140 @@
+import { ArrowUp, Square } from "lucide-react";
+import { type ReactNode, type Ref, useImperativeHandle, useRef, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { classNames } from "#ui/class-names.ts";
+import { IconButton } from "#ui/icon-button.tsx";
+import { PromptEditor, type PromptEditorHandle } from "./prompt-editor.tsx";
+
+export interface ConversationInputHandle {
+  setText(text: string): void;
+  focus(): void;
+}
+
+export interface ConversationInputProps {
+  ref?: Ref<ConversationInputHandle>;
+  /** The unsent text to begin with. */
+  value?: string;
+  onValueChange?(text: string): void;
+  /** Gets the trimmed text. The answer false leaves it in the field. */
+  onSend(text: string): unknown;
+  onCancel?(): void;
+  disabled?: boolean;
+  isStreaming?: boolean;
+  isCancelling?: boolean;
+  placeholder?: string;
+  autoFocus?: boolean;
+  /** Stand in the toolbar, at its start and before the button. */
+  leftTools?: ReactNode;
+  rightTools?: ReactNode;
+  /** A strip under the card. */
+  footerTools?: ReactNode;
+  editorClassName?: string;
+}
+
+/** The card in which a prompt is written, sent, and its turn stopped. */
+export function ConversationInput({
+  ref,
+  value = "",
+  onValueChange,
+  onSend,
+  onCancel,
+  disabled = false,
+  isStreaming = false,
+  isCancelling = false,
+  placeholder = "Type a message...",
+  autoFocus,
+  leftTools,
+  rightTools,
+  footerTools,
+  editorClassName,
+}: ConversationInputProps) {
+  const [text, setOwnText] = useState(value);
+  const editor = useRef<PromptEditorHandle>(null);
+
+  function setText(next: string) {
+    setOwnText(next);
+    onValueChange?.(next);
+  }
+
+  useImperativeHandle(ref, () => ({ setText, focus: () => editor.current?.focus() }));
+
+  function submitComposer() {
+    const prompt = text.trim();
+    if (prompt === "" || disabled || isStreaming || isCancelling) return;
+    if (onSend(prompt) !== false) setText("");
+  }
+
+  return (
+    <div className={classNames("rounded-3xl", footerTools && "bg-muted inset-ring inset-ring-border")}>
+      <div
+        className={classNames(
+          "flex flex-col rounded-3xl bg-card shadow-[0_1px_2px_oklch(0.25_0.03_262/5%),0_8px_24px_-12px_oklch(0.25_0.03_262/14%)] ring ring-input dark:shadow-[0_8px_24px_-8px_oklch(0_0_0/40%)]",
+          "transition-shadow duration-100 focus-within:ring-foreground/30",
+        )}
+      >
+        <PromptEditor
+          ref={editor}
+          text={text}
+          placeholder={placeholder}
+          disabled={disabled}
+          autoFocus={autoFocus}
+          className={classNames("min-h-16", disabled && "opacity-45", editorClassName)}
+          onChange={setText}
+          onEnterSubmit={submitComposer}
+        />
+        <div className="flex items-center gap-0.5 px-2 pb-2">
+          {leftTools}
+          <span className="flex-1" />
+          {rightTools}
+          <SendButton
+            isStreaming={isStreaming}
+            isCancelling={isCancelling}
+            disabled={disabled || text.trim() === ""}
+            onSend={submitComposer}
+            onCancel={onCancel}
+          />
+        </div>
+      </div>
+      {footerTools && <div className="flex h-9 items-center gap-0.5 px-2">{footerTools}</div>}
+    </div>
+  );
+}
+
+function SendButton({
+  isStreaming,
+  isCancelling,
+  disabled,
+  onSend,
+  onCancel,
+}: {
+  isStreaming: boolean;
+  isCancelling: boolean;
+  disabled: boolean;
+  onSend(): void;
+  onCancel?(): void;
+}) {
+  const { t } = useTranslation("agent");
+  const look = "ml-1.5 rounded-[8px]";
+  const filled =
+    "bg-primary text-primary-foreground not-data-disabled:hover:bg-primary/88 not-data-disabled:hover:text-primary-foreground";
+  if (isStreaming || isCancelling) {
+    return (
+      <IconButton
+        icon={<Square className="size-2.5 fill-current" />}
+        label={t("chat.stop")}
+        busy={isCancelling}
+        className={classNames(look, filled)}
+        onClick={onCancel}
+      />
+    );
+  }
+  return (
+    <IconButton
+      icon={ArrowUp}
+      label={t("chat.send")}
+      disabled={disabled}
+      className={classNames(look, disabled ? "bg-tint/9 opacity-100" : filled)}
+      onClick={onSend}
+    />
+  );
+}

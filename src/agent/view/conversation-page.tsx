@@ -1,0 +1,150 @@
+import { CircleAlert } from "lucide-react";
+import { useEffect, useRef } from "react";
+import { useTranslation } from "react-i18next";
+import { Button } from "#ui/button.tsx";
+import { EmptyState } from "#ui/empty-state.tsx";
+import { Spinner } from "#ui/spinner.tsx";
+import { hasLocalStream } from "../events/local-streams.ts";
+import { useAgentInit } from "../queries/agents.ts";
+import { useCancelTurn } from "../queries/cancel-turn.ts";
+import { useConversation, useConversationMessages } from "../queries/conversations.ts";
+import { useSendMessage } from "../queries/send-message.ts";
+import { useConversationStatusStore } from "../stores/conversation-status-store.ts";
+import { useDraftStore } from "../stores/draft-store.ts";
+import { useMessageStore } from "../stores/message-store.ts";
+import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
+import { ConversationInput, type ConversationInputHandle } from "./composer/conversation-input.tsx";
+import { PendingRequestPanel } from "./panels/pending-request-panel.tsx";
+import { deriveProcessingState } from "./processing-state.ts";
+import { MessageList } from "./transcript/message-list.tsx";
+import { SubAgentsRunningLine } from "./transcript/sub-agents-running-line.tsx";
+import { useConversationSync } from "./use-conversation-sync.ts";
+
+interface ConversationPageProps {
+  conversationId: string;
+  placeholder?: string;
+}
+
+/** One conversation: what was said and done, and the field to go on. Make it anew for each conversation. */
+export function ConversationPage({ conversationId, placeholder }: ConversationPageProps) {
+  const { t } = useTranslation("agent");
+  useConversationSync(conversationId);
+  const { data: conversation, error } = useConversation(conversationId);
+  const agentInit = useAgentInit(conversation?.extra.backend);
+  const connection = useAcpRuntimeStore((state) => state.connectionByConversation[conversationId]);
+
+  if (error && !conversation) return <ConnectFailure onRetry={agentInit.refetch} />;
+  return (
+    <section className="flex min-w-0 flex-1 flex-col">
+      {connection === "reconnecting" && (
+        <p
+          role="status"
+          className="flex items-center justify-center gap-2 border-b bg-muted py-1.5 text-muted-foreground text-xs"
+        >
+          <Spinner size={12} />
+          {t("chat.reconnecting")}
+        </p>
+      )}
+      {agentInit.isError ? (
+        <ConnectFailure onRetry={agentInit.refetch} />
+      ) : (
+        <Talk conversationId={conversationId} placeholder={placeholder} agentReady={agentInit.isSuccess} />
+      )}
+    </section>
+  );
+}
+
+function Talk({ conversationId, placeholder, agentReady }: ConversationPageProps & { agentReady: boolean }) {
+  const { t } = useTranslation("agent");
+  const messages = useMessageStore((state) => state.getMessages(conversationId));
+  const { isLoading } = useConversationMessages(conversationId);
+  const runtime = useAcpRuntimeStore((state) => state.getRuntime(conversationId));
+  const { serverSettled, effectiveProcessing } = useProcessingState(conversationId);
+  const { mutate: sendMessage } = useSendMessage(conversationId);
+  const { mutate: cancelTurn } = useCancelTurn(conversationId);
+  const draft = useDraftStore.getState().getDraft(conversationId).text;
+  const input = useRef<ConversationInputHandle>(null);
+  const request = messages.find((message) => message.type === "permission" || message.type === "elicitation");
+
+  // The field is away while the agent asks; whoever answered goes on writing.
+  const wasAsked = useRef(false);
+  useEffect(() => {
+    if (wasAsked.current && !request) input.current?.focus();
+    wasAsked.current = request !== undefined;
+  }, [request]);
+
+  return (
+    <>
+      <MessageList
+        messages={messages}
+        isProcessing={effectiveProcessing}
+        stopped={serverSettled}
+        emptyState={isLoading && <LoadingTranscript />}
+        tail={<SubAgentsRunningLine conversationId={conversationId} isProcessing={effectiveProcessing} />}
+      />
+      <div className="px-4 pb-4">
+        <div className="mx-auto w-full max-w-[47rem]">
+          {request && (
+            <PendingRequestPanel key={request.id} conversationId={conversationId} request={request} />
+          )}
+          <div hidden={request !== undefined}>
+            <ConversationInput
+              ref={input}
+              autoFocus
+              value={draft}
+              onValueChange={(text) => useDraftStore.getState().setDraft(conversationId, { text, files: [] })}
+              placeholder={placeholder}
+              disabled={!agentReady}
+              isStreaming={effectiveProcessing}
+              isCancelling={runtime.status === "cancelling"}
+              onSend={(text) => sendMessage({ prompt: [{ type: "text", text }] })}
+              onCancel={cancelTurn}
+              leftTools={
+                !agentReady && (
+                  <span role="status" className="flex items-center gap-2 px-2 text-muted-foreground text-xs">
+                    <Spinner size={12} />
+                    {t("acp.connecting")}
+                  </span>
+                )
+              }
+            />
+          </div>
+        </div>
+      </div>
+    </>
+  );
+}
+
+function useProcessingState(conversationId: string) {
+  const isProcessing = useAcpRuntimeStore((state) => state.getRuntime(conversationId).isProcessing);
+  const reported = useConversationStatusStore((state) => state.statusByConversation[conversationId]);
+  const { data: conversation } = useConversation(conversationId);
+  return deriveProcessingState({
+    isProcessing,
+    serverStatus: reported ?? conversation?.status,
+    hasLocalStream: hasLocalStream(conversationId),
+  });
+}
+
+function LoadingTranscript() {
+  const { t } = useTranslation("agent");
+  return (
+    <div className="grid h-full place-items-center">
+      <Spinner size={20} label={t("common.loading")} />
+    </div>
+  );
+}
+
+function ConnectFailure({ onRetry }: { onRetry(): void }) {
+  const { t } = useTranslation("agent");
+  return (
+    <EmptyState
+      className="m-auto"
+      icon={CircleAlert}
+      title={t("acp.connectFailedTitle")}
+      description={t("acp.connectFailedDesc")}
+    >
+      <Button onClick={() => onRetry()}>{t("acp.retry")}</Button>
+    </EmptyState>
+  );
+}

@@ -1,0 +1,160 @@
+import { Suspense, useMemo, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { Button } from "#ui/button.tsx";
+import { classNames } from "#ui/class-names.ts";
+import { type CodeLineTokens, readCodeTokens } from "../code/code-tokens.ts";
+import { CODE_TEXT_CLASS, TokenText } from "../code/code-view.tsx";
+import { useCodeColorScheme } from "../code/highlight-settings.tsx";
+import { pathName } from "../path-name.ts";
+import {
+  buildDiffRows,
+  DIFF_CONTEXT_LINES,
+  type DiffExpansion,
+  type DiffGap,
+  type DiffRow,
+  foldDiffRows,
+  languageFromPath,
+} from "./diff-rows.ts";
+import { DiffStat } from "./diff-stat.tsx";
+
+const DIFF_EXPAND_STEP = 20;
+
+interface DiffCardProps {
+  oldText?: string | null;
+  newText?: string | null;
+  language?: string;
+  path?: string;
+  contextLines?: number;
+  textGrowing?: boolean;
+  /** Leaves out name and counts where they stand right above the card. */
+  bare?: boolean;
+}
+
+export function DiffCard({
+  oldText,
+  newText,
+  path,
+  language = languageFromPath(path),
+  contextLines = DIFF_CONTEXT_LINES,
+  textGrowing,
+  bare = false,
+}: DiffCardProps) {
+  const [before, after] = [oldText ?? "", newText ?? ""];
+  const rows = useMemo(() => buildDiffRows(before, after), [before, after]);
+  const [expansion, setExpansion] = useState({ rows, gaps: new Map<number, DiffExpansion>() });
+  const gaps = expansion.rows === rows ? expansion.gaps : undefined;
+  const folded = useMemo(() => foldDiffRows(rows, contextLines, gaps), [rows, contextLines, gaps]);
+
+  function expand(gap: DiffGap, direction: "top" | "bottom" | "all") {
+    const shown = gaps?.get(gap.key) ?? { top: 0, bottom: 0 };
+    const next =
+      direction === "bottom"
+        ? { ...shown, bottom: shown.bottom + DIFF_EXPAND_STEP }
+        : { ...shown, top: shown.top + (direction === "all" ? gap.count : DIFF_EXPAND_STEP) };
+    setExpansion({ rows, gaps: new Map(gaps).set(gap.key, next) });
+  }
+
+  const body = { rows: folded, onExpand: expand };
+  return (
+    <div className="overflow-hidden rounded-lg border bg-code">
+      {!bare && (
+        <div className="flex h-8 items-center gap-2 border-b px-3 text-xs">
+          <span className="min-w-0 flex-1 truncate" title={path}>
+            {pathName(path)}
+          </span>
+          <DiffStat
+            additions={rows.filter((row) => row.sign === "add").length}
+            deletions={rows.filter((row) => row.sign === "del").length}
+          />
+        </div>
+      )}
+      <div className="max-h-80 overflow-auto py-1">
+        <Suspense fallback={<DiffBody {...body} />}>
+          <ColouredDiffBody {...body} language={language} textGrowing={textGrowing} />
+        </Suspense>
+      </div>
+    </div>
+  );
+}
+
+interface DiffBodyProps {
+  rows: (DiffRow | DiffGap)[];
+  onExpand(gap: DiffGap, direction: "top" | "bottom" | "all"): void;
+  /** One entry for each line row. */
+  tokens?: CodeLineTokens[];
+}
+
+function ColouredDiffBody({
+  language,
+  textGrowing,
+  ...body
+}: DiffBodyProps & { language: string; textGrowing?: boolean }) {
+  const text = body.rows.flatMap((row) => (row.kind === "line" ? [row.content] : [])).join("\n");
+  return <DiffBody {...body} tokens={readCodeTokens(language, text, useCodeColorScheme(), textGrowing)} />;
+}
+
+const SIGNS = {
+  add: { mark: "+", row: "bg-diff-add", gutter: "text-success" },
+  del: { mark: "-", row: "bg-diff-del", gutter: "text-destructive" },
+  context: { mark: "", row: "", gutter: "text-muted-foreground/80" },
+};
+
+export function DiffBody({ rows, onExpand, tokens }: DiffBodyProps) {
+  let line = 0;
+  return (
+    <div className={classNames(CODE_TEXT_CLASS.compact, "w-max min-w-full")}>
+      {rows.map((row) => {
+        if (row.kind === "gap") return <GapRow key={`gap-${row.key}`} gap={row} onExpand={onExpand} />;
+        const { mark, row: ground, gutter } = SIGNS[row.sign];
+        const coloured = tokens?.[line++];
+        return (
+          <div
+            key={`line-${row.oldLine ?? "x"}-${row.newLine ?? "x"}`}
+            className={classNames("flex h-5", ground)}
+          >
+            <span
+              className={classNames("sticky left-0 flex shrink-0 select-none bg-code", gutter)}
+              aria-hidden
+            >
+              <span className={classNames("flex", ground)}>
+                <span className="w-9 text-right">{row.oldLine}</span>
+                <span className="w-9 text-right">{row.newLine}</span>
+                <span className="w-6 text-center">{mark}</span>
+              </span>
+            </span>
+            <TokenText tokens={coloured ?? [{ content: row.content }]} />
+          </div>
+        );
+      })}
+    </div>
+  );
+}
+
+function GapRow({ gap, onExpand }: { gap: DiffGap; onExpand: DiffBodyProps["onExpand"] }) {
+  const { t } = useTranslation("markdown");
+  const choices =
+    gap.count > DIFF_EXPAND_STEP
+      ? ([
+          ["top", "diffExpandUp"],
+          ["bottom", "diffExpandDown"],
+        ] as const)
+      : ([["all", "diffExpandAll"]] as const);
+  return (
+    <div className="sticky left-0 flex h-6 w-fit items-center gap-3 px-3 font-sans text-muted-foreground text-xs">
+      {choices.map(([direction, text]) => (
+        <Button
+          key={direction}
+          variant="link"
+          className="font-normal text-muted-foreground text-xs hover:text-foreground"
+          onClick={() => onExpand(gap, direction)}
+        >
+          {t(text)}
+        </Button>
+      ))}
+      <span>
+        {gap.hunkHeader && <span className="font-mono">{gap.hunkHeader} </span>}⋯{" "}
+        {t("diffUnchangedLines", { count: gap.count })}
+      </span>
+    </div>
+  );
+}

@@ -1,0 +1,41 @@
+/** How the elements of a text look. Margins stand above, so that a text's first element begins at its edge. */
+const SHARED = {
+  strong: "font-semibold",
+  em: "italic",
+  s: "line-through",
+  code: "rounded-[4px] bg-tint/6 px-[5px] py-0.5 font-mono text-[0.86em] [overflow-wrap:anywhere]",
+  ul: "list-disc pl-5 marker:text-muted-foreground",
+  ol: "list-decimal pl-6 marker:text-muted-foreground marker:tabular-nums",
+  li: "pl-0.5 [&>*+*]:mt-2 [&>ol]:mt-1 [&>ul]:mt-1",
+  blockquote: "border-l-2 pl-4 text-muted-foreground [&>*+*]:mt-3",
+  hr: "my-6 border-t",
+  img: "inline-block max-h-96 max-w-full rounded-lg",
+  th: "border-b px-3 py-1.5 text-left font-medium whitespace-nowrap first:pl-0 last:pr-0",
+  td: "border-b border-border/60 px-3 py-1.5 align-top first:pl-0 last:pr-0",
+};
+
+export const ELEMENT_CLASSES: Record<string, string> = {
+  ...SHARED,
+  h1: "mt-7 text-2xl font-semibold tracking-[-0.014em]",
+  h2: "mt-7 text-xl font-semibold tracking-[-0.01em]",
+  h3: "mt-6 font-semibold",
+  h4: "mt-5 font-semibold",
+  h5: "mt-5 font-semibold",
+  h6: "mt-5 font-semibold text-muted-foreground",
+};
+
+export const COMPACT_ELEMENT_CLASSES: Record<string, string> = {
+  ...SHARED,
+  h1: "mt-4 text-base font-semibold",
+  h2: "mt-4 text-base font-semibold",
+  h3: "mt-3 font-semibold",
+  h4: "mt-3 font-semibold",
+  h5: "mt-3 font-semibold",
+  h6: "mt-3 font-semibold",
+};
+
+export const ROOT_CLASSES = {
+  default:
+    "min-w-0 text-lg leading-[25px] break-words [&>*+*:not(h1,h2,h3,h4,h5,h6,hr)]:mt-3 [&>:first-child]:mt-0",
+  compact: "min-w-0 text-sm break-words [&>*+*:not(h1,h2,h3,h4,h5,h6,hr)]:mt-2 [&>:first-child]:mt-0",
+};

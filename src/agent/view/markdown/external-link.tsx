@@ -1,0 +1,30 @@
+import type { ReactNode } from "react";
+
+const OPENS_OUTSIDE = /^(https?|mailto):/i;
+
+/**
+ * A web link opens outside of the program. Any other address would resolve inside the app's own page and replace it, so
+ * it stays text.
+ */
+export function ExternalLink({
+  href,
+  title,
+  children,
+}: {
+  href?: string;
+  title?: string;
+  children?: ReactNode;
+}) {
+  if (!href || !OPENS_OUTSIDE.test(href)) return <span title={title ?? href}>{children}</span>;
+  return (
+    <a
+      className="text-brand underline decoration-brand/35 underline-offset-3 hover:decoration-brand"
+      href={href}
+      title={title}
+      target="_blank"
+      rel="noopener noreferrer"
+    >
+      {children}
+    </a>
+  );
+}

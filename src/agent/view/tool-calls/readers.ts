@@ -1,0 +1,70 @@
+/** Reads what agents put into their tool calls; each has its own names for the same thing. */
+import { isPlainObject, nonEmptyString } from "#transcript/values.ts";
+
+export interface ToolCallDiff {
+  type: "diff";
+  path?: string;
+  /** Absent for a new file. */
+  oldText?: string | null;
+  newText?: string | null;
+}
+
+export type ToolCallContent =
+  | { type: "content"; content: { type: string; text?: string; [key: string]: unknown } }
+  | ToolCallDiff
+  | { type: "terminal"; [key: string]: unknown };
+
+export interface ToolCallView {
+  kind: string;
+  status?: string;
+  title?: string;
+  content?: ToolCallContent[];
+  rawInput?: unknown;
+  locations?: { path: string; line?: number }[];
+  toolCallId: string;
+  /** The agent's own name of the tool, where it tells one. */
+  toolName?: string;
+  terminalOutput?: string;
+  /** The call is still at work. Added by the card. */
+  streaming?: boolean;
+}
+
+export function isPending(view: ToolCallView): boolean {
+  return view.status === "pending" || view.status === "in_progress";
+}
+
+/** All text that the call has answered. */
+export function contentText(content: ToolCallContent[] | undefined): string | undefined {
+  const texts = (content ?? []).flatMap((entry) => {
+    const text = entry.type === "content" && entry.content?.type === "text" && entry.content.text;
+    return typeof text === "string" ? [text] : [];
+  });
+  return texts.length > 0 ? texts.join("\n\n") : undefined;
+}
+
+export function diffsOf(content: ToolCallContent[] | undefined): ToolCallDiff[] {
+  return (content ?? []).filter((entry): entry is ToolCallDiff => entry.type === "diff");
+}
+
+/** The first of the keys under which the input holds a text. */
+export function pickString(rawInput: unknown, keys: readonly string[]): string | undefined {
+  if (!isPlainObject(rawInput)) return undefined;
+  for (const key of keys) {
+    const text = nonEmptyString(rawInput[key]);
+    if (text) return text;
+  }
+  return undefined;
+}
+
+export function pickPath(rawInput: unknown, locations?: ToolCallView["locations"]): string | undefined {
+  return pickString(rawInput, ["path", "abs_path", "file_path", "filePath"]) ?? locations?.[0]?.path;
+}
+
+export function pickCommand(rawInput: unknown): string | undefined {
+  return pickString(rawInput, ["command", "cmd"]);
+}
+
+export const SEARCH_KEYS = ["query", "q", "search"] as const;
+export const ADDRESS_KEYS = ["url", "uri", "href"] as const;
+/** Where an edit's input carries the file's text. */
+export const TEXT_FIELD_KEYS = ["content", "text", "file_text", "new_string", "newString"] as const;

@@ -1,0 +1,46 @@
+import { Globe } from "lucide-react";
+import { Icon } from "#ui/icon.tsx";
+import type { WebSearchResult } from "./web-search.ts";
+
+export function WebSearchResultList({ results }: { results: WebSearchResult[] }) {
+  return (
+    <ol className="max-h-80 overflow-y-auto">
+      {results.map((result, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the same page may be found twice
+        <li key={index}>
+          <WebSearchResultRow result={result} />
+        </li>
+      ))}
+    </ol>
+  );
+}
+
+function WebSearchResultRow({ result }: { result: WebSearchResult }) {
+  const content = (
+    <>
+      <Icon of={Globe} size={14} className="text-muted-foreground" />
+      <span className="min-w-0 truncate">{result.title}</span>
+      <span className="ml-auto max-w-2/5 shrink-0 truncate pl-2 text-muted-foreground text-xs">
+        {result.link && hostnameOf(result.link)}
+      </span>
+    </>
+  );
+  const row = "flex h-7 min-w-0 items-center gap-2 rounded-sm px-2";
+  // Only web addresses lead anywhere: a result comes from outside and may name any scheme.
+  if (!result.link || !/^https?:/i.test(result.link)) return <div className={row}>{content}</div>;
+  return (
+    <a
+      className={`${row} hover-fade hover:bg-tint/5`}
+      href={result.link}
+      title={result.snippet}
+      target="_blank"
+      rel="noopener noreferrer"
+    >
+      {content}
+    </a>
+  );
+}
+
+export function hostnameOf(url: string): string {
+  return URL.canParse(url) ? new URL(url).hostname.replace(/^www\./, "") : url;
+}

@@ -1,0 +1,42 @@
+import { type ReactNode, useMemo } from "react";
+import type { ConversationMessage } from "#service-api/messages.ts";
+import { StickToBottomScroller } from "./stick-to-bottom-scroller.tsx";
+import { nodeKey } from "./tool-call-tree.ts";
+import { TurnView } from "./turn-view.tsx";
+import { groupIntoTurns, turnKey } from "./turns.ts";
+
+interface MessageListProps {
+  messages: readonly ConversationMessage[];
+  isProcessing: boolean;
+  /** The last turn was ended from outside. */
+  stopped: boolean;
+  emptyState?: ReactNode;
+  /** Stands under the last entry. */
+  tail?: ReactNode;
+}
+
+export function MessageList({ messages, isProcessing, stopped, emptyState, tail }: MessageListProps) {
+  const turns = useMemo(() => groupIntoTurns(messages), [messages]);
+  const lastTurn = turns.at(-1);
+  if (!lastTurn) return <div className="min-h-0 flex-1">{emptyState}</div>;
+  const lastNode = lastTurn.body.at(-1) ?? lastTurn.lead;
+  return (
+    <StickToBottomScroller isProcessing={isProcessing}>
+      {turns.map((turn) => {
+        const isLastTurn = turn === lastTurn;
+        return (
+          <TurnView
+            key={turnKey(turn)}
+            turn={turn}
+            isLastTurn={isLastTurn}
+            isActiveTurn={isLastTurn && isProcessing}
+            processing={isLastTurn && isProcessing}
+            stopped={!isLastTurn || stopped}
+            lastNodeKey={lastNode && nodeKey(lastNode)}
+          />
+        );
+      })}
+      {tail}
+    </StickToBottomScroller>
+  );
+}

@@ -1,0 +1,121 @@
+import { ArrowDown } from "lucide-react";
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { classNames } from "#ui/class-names.ts";
+import { IconButton } from "#ui/icon-button.tsx";
+
+const NEAR_BOTTOM_PX = 64;
+const AT_BOTTOM_PX = 2;
+const SCROLL_UP_TOLERANCE_PX = 1;
+
+/** Follows the newest output while the reader is at the end, and leaves a reader alone who has gone up. */
+export function StickToBottomScroller({
+  isProcessing = false,
+  children,
+}: {
+  isProcessing?: boolean;
+  children: ReactNode;
+}) {
+  const scroller = useRef<HTMLDivElement>(null);
+  const content = useRef<HTMLDivElement>(null);
+  const [nearBottom, setNearBottom] = useState(true);
+  // Kept outside of React: they change with every scrolled pixel.
+  const reading = useRef({
+    follow: true,
+    leftBottomOnce: false,
+    scrolledUp: false,
+    lastTop: 0,
+    isProcessing,
+  });
+
+  function jump() {
+    const element = scroller.current;
+    if (!element) return;
+    element.scrollTop = element.scrollHeight;
+    reading.current.lastTop = element.scrollTop;
+  }
+
+  function scrollToBottom(smooth = false) {
+    if (smooth) scroller.current?.scrollTo({ top: scroller.current.scrollHeight, behavior: "smooth" });
+    else jump();
+    Object.assign(reading.current, { follow: true, scrolledUp: false });
+    setNearBottom(true);
+  }
+
+  function onScroll() {
+    const element = scroller.current;
+    if (!element) return;
+    const state = reading.current;
+    const { scrollTop: top, scrollHeight, clientHeight } = element;
+    const maxTop = Math.max(0, scrollHeight - clientHeight);
+    const upward = top < Math.min(state.lastTop, maxTop) - SCROLL_UP_TOLERANCE_PX;
+    const distance = maxTop - top;
+    state.lastTop = top;
+    if (upward) {
+      state.scrolledUp = true;
+      state.leftBottomOnce = true;
+    } else if (distance <= AT_BOTTOM_PX) {
+      state.scrolledUp = false;
+    }
+    const near = distance <= NEAR_BOTTOM_PX;
+    state.follow = near && !state.scrolledUp;
+    if (!near) state.leftBottomOnce = true;
+    setNearBottom(near);
+  }
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new turn brings the reader down again
+  useLayoutEffect(() => {
+    const wasProcessing = reading.current.isProcessing;
+    reading.current.isProcessing = isProcessing;
+    if (isProcessing && !wasProcessing) scrollToBottom();
+  }, [isProcessing]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: reads its state when the size changes
+  useLayoutEffect(() => {
+    jump();
+    if (!content.current || !scroller.current) return;
+    let height = scroller.current.clientHeight;
+    const observer = new ResizeObserver(() => {
+      const { follow, isProcessing, leftBottomOnce } = reading.current;
+      // A panel below that opens or closes must not cover the end that the reader looks at.
+      const room = scroller.current?.clientHeight ?? 0;
+      const roomChanged = room !== height;
+      height = room;
+      if (follow && (isProcessing || !leftBottomOnce || roomChanged)) jump();
+    });
+    observer.observe(content.current);
+    observer.observe(scroller.current);
+    return () => observer.disconnect();
+  }, []);
+
+  useEffect(() => {
+    const element = scroller.current;
+    element?.addEventListener("scroll", onScroll, { passive: true });
+    return () => element?.removeEventListener("scroll", onScroll);
+  });
+
+  return (
+    <div className="relative min-h-0 flex-1">
+      <div
+        ref={scroller}
+        className="h-full overflow-y-auto [mask-image:linear-gradient(to_top,transparent,#000_20px)] [scrollbar-gutter:stable_both-edges]"
+      >
+        <div ref={content} className="mx-auto w-full max-w-[48rem] px-6 pt-6 pb-5">
+          {children}
+        </div>
+      </div>
+      <IconButton
+        icon={ArrowDown}
+        label="Scroll to bottom"
+        size="md"
+        tooltip={false}
+        tabIndex={nearBottom ? -1 : undefined}
+        aria-hidden={nearBottom}
+        className={classNames(
+          "-translate-x-1/2 absolute bottom-3 left-1/2 rounded-full bg-popover text-foreground shadow-md transition-opacity",
+          nearBottom && "pointer-events-none opacity-0",
+        )}
+        onClick={() => scrollToBottom(true)}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,114 @@
+import { memo } from "react";
+import type { ConversationMessage } from "#service-api/messages.ts";
+import { isMessageSettled } from "#transcript/message-readers.ts";
+import { classNames } from "#ui/class-names.ts";
+import { AssistantBubble, SystemBubble, UserBubble } from "./bubbles.tsx";
+import type { EditedFileDiff } from "./edited-files.ts";
+import { ThinkingBlock } from "./thinking-block.tsx";
+import { ToolCallCard } from "./tool-call-card.tsx";
+import { isToolCallNode, type TranscriptNode } from "./tool-call-tree.ts";
+import { endedBadly } from "./turns.ts";
+
+interface TranscriptRowProps {
+  node: TranscriptNode;
+  /** The last entry of the whole transcript. */
+  isLast?: boolean;
+  /** The turn is at work. */
+  isProcessing?: boolean;
+  stopped?: boolean;
+  showStopHint?: boolean;
+  editedFiles?: EditedFileDiff[];
+}
+
+/** One entry. It is drawn again only when it has changed itself, however fast the one below it grows. */
+export const TranscriptRow = memo(
+  function TranscriptRow(props: TranscriptRowProps) {
+    const content = renderTranscriptNode(props);
+    if (!content) return null;
+    const isStep = isToolCallNode(props.node) || props.node.type === "thinking";
+    return (
+      <div
+        data-step={isStep || undefined}
+        className={classNames(
+          // Room for focus rings: a row that the page may skip cuts off what stands out of it.
+          "-mx-2 px-2",
+          !props.isLast && "[contain-intrinsic-height:auto_120px] [content-visibility:auto]",
+          isStep ? STEP_CLASSES : "py-2 first:pt-0",
+        )}
+      >
+        {content}
+      </div>
+    );
+  },
+  (before, after) =>
+    sameNode(before.node, after.node) &&
+    before.isLast === after.isLast &&
+    before.isProcessing === after.isProcessing &&
+    before.stopped === after.stopped &&
+    before.showStopHint === after.showStopHint &&
+    before.editedFiles === after.editedFiles,
+);
+
+/** Steps stand close, their icons joined by a hairline; an opened body carries the line on. */
+const STEP_CLASSES = classNames(
+  "relative",
+  "before:absolute before:top-0 before:left-[15.5px] before:hidden before:h-1 before:w-px before:bg-input",
+  "[[data-step]:not(:has([data-open]))+&]:before:block",
+  "after:absolute after:bottom-0 after:left-[15.5px] after:hidden after:h-1 after:w-px after:bg-input",
+  "[&:not(:has([data-open])):has(+[data-step])]:after:block",
+);
+
+function renderTranscriptNode({
+  node,
+  isLast = false,
+  isProcessing = false,
+  stopped = false,
+  showStopHint = false,
+  editedFiles,
+}: TranscriptRowProps) {
+  if (isToolCallNode(node)) {
+    const streaming = !isMessageSettled(node.message) && isLast && isProcessing && !stopped;
+    return <ToolCallCard node={node} streaming={streaming} stopped={stopped} />;
+  }
+  return renderMessage(node, isLast && isProcessing, showStopHint, editedFiles);
+}
+
+function renderMessage(
+  message: ConversationMessage,
+  streaming: boolean,
+  showStopHint: boolean,
+  editedFiles: EditedFileDiff[] = [],
+) {
+  switch (message.type) {
+    case "user":
+      return <UserBubble failed={message.status === "error"}>{message.content}</UserBubble>;
+    case "thinking":
+      return <ThinkingBlock text={message.content} streaming={streaming && message.status === "streaming"} />;
+    case "assistant": {
+      const shownStop = showStopHint && endedBadly(message);
+      if (message.content.trim() === "" && editedFiles.length === 0 && !shownStop) return null;
+      return (
+        <AssistantBubble
+          message={message}
+          streaming={streaming && message.status === "streaming"}
+          showStopHint={showStopHint}
+          editedFiles={editedFiles}
+        />
+      );
+    }
+    case "error":
+      return <SystemBubble>{message.content}</SystemBubble>;
+    default:
+      return null;
+  }
+}
+
+function sameNode(a: TranscriptNode, b: TranscriptNode): boolean {
+  if (a === b) return true;
+  if (!isToolCallNode(a) || !isToolCallNode(b)) return false;
+  return (
+    a.message === b.message &&
+    a.children.length === b.children.length &&
+    a.children.every((child, index) => sameNode(child, b.children[index] as TranscriptNode))
+  );
+}

@@ -1,0 +1,112 @@
+import type { TFunction } from "i18next";
+import { memo, type ReactNode, useMemo, useState } from "react";
+import { useTranslation } from "react-i18next";
+import type { ConversationMessage } from "#service-api/messages.ts";
+import { editedFilesFromTurn } from "./edited-files.ts";
+import { FoldBody, FoldSection } from "./fold-section.tsx";
+import { formatElapsed } from "./format-time.ts";
+import { flattenNodes, messageOf, nodeKey, type TranscriptNode } from "./tool-call-tree.ts";
+import { TranscriptRow } from "./transcript-row.tsx";
+import { finalAnswerIndex, stopHintKey, type Turn } from "./turns.ts";
+
+interface TurnViewProps {
+  turn: Turn;
+  /** The agent still works on it. */
+  isActiveTurn: boolean;
+  isLastTurn: boolean;
+  processing: boolean;
+  stopped: boolean;
+  lastNodeKey?: string;
+}
+
+/** While a turn runs all its steps show; after it the answer stands open and the steps behind one line. */
+export const TurnView = memo(function TurnView({
+  turn,
+  isActiveTurn,
+  processing,
+  stopped,
+  lastNodeKey,
+}: TurnViewProps) {
+  const { t } = useTranslation("agent");
+  const [collapsed, setCollapsed] = useState(true);
+  const editedFiles = useTurnEditedFiles(turn.body);
+  const answerIndex = isActiveTurn ? -1 : finalAnswerIndex(turn.body);
+  const answer = turn.body[answerIndex];
+  const hintKey = stopHintKey(turn.body);
+
+  const row = (node: TranscriptNode, folded = false) => {
+    const key = nodeKey(node);
+    const isLast = !folded && key === lastNodeKey;
+    return (
+      <TranscriptRow
+        key={key}
+        node={node}
+        isLast={isLast}
+        isProcessing={!folded && processing}
+        stopped={stopped}
+        showStopHint={key === hintKey}
+        editedFiles={(isActiveTurn ? isLast : node === answer) ? editedFiles : undefined}
+      />
+    );
+  };
+
+  // One flat list, so that the answer's row outlives the folding: what is being read must not be drawn anew.
+  const rows: ReactNode[] = turn.lead ? [row(turn.lead)] : [];
+  if (!answer || turn.body.length === 1) {
+    rows.push(...turn.body.map((node) => row(node)));
+    return rows;
+  }
+  const before = turn.body.slice(0, answerIndex);
+  const after = turn.body.slice(answerIndex + 1);
+  rows.push(
+    <FoldSection
+      key="fold"
+      label={[t("chat.foldDetails"), elapsedText(turn, t)].filter(Boolean).join(" · ")}
+      collapsed={collapsed}
+      onToggle={() => setCollapsed(!collapsed)}
+    >
+      {before.map((node) => row(node, true))}
+    </FoldSection>,
+  );
+  if (after.length > 0) {
+    rows.push(
+      <FoldBody key="fold-tail" collapsed={collapsed}>
+        {after.map((node) => row(node, true))}
+      </FoldBody>,
+    );
+  }
+  rows.push(row(answer));
+  return rows;
+}, sameTurnView);
+
+function elapsedText(turn: Turn, t: TFunction<"agent">): string {
+  const messages = turn.body.map(messageOf);
+  const start = turn.lead ?? messages[0];
+  const duration = formatElapsed((messages.at(-1)?.createdAt ?? 0) - (start?.createdAt ?? 0));
+  return duration && t("chat.taskElapsed", { duration });
+}
+
+function useTurnEditedFiles(body: readonly TranscriptNode[]) {
+  const files = flattenNodes(body).findLast(
+    (message) => message.type === "assistant" && message.editedFiles?.length,
+  );
+  const edited = files?.type === "assistant" ? files.editedFiles : undefined;
+  return useMemo(() => (edited ? editedFilesFromTurn(edited) : undefined), [edited]);
+}
+
+/** The tree is built anew with each change; what counts is whether its entries are still the same ones. */
+function sameTurnView(before: TurnViewProps, after: TurnViewProps): boolean {
+  return (
+    before.isActiveTurn === after.isActiveTurn &&
+    before.isLastTurn === after.isLastTurn &&
+    before.processing === after.processing &&
+    before.stopped === after.stopped &&
+    (!after.isLastTurn || before.lastNodeKey === after.lastNodeKey) &&
+    before.turn.lead === after.turn.lead &&
+    sameMessages(flattenNodes(before.turn.body), flattenNodes(after.turn.body))
+  );
+}
+
+function sameMessages(before: ConversationMessage[], after: ConversationMessage[]): boolean {
+  return before.length === after.length && before.every((message, index) => message === after[index]);
+}

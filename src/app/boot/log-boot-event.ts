@@ -1,0 +1,18 @@
+import type { DesktopBridge } from "#bridge/desktop.ts";
+
+/** Absent where the pages run in a plain browser. */
+export const desktop = (globalThis as { desktop?: Partial<DesktopBridge> }).desktop;
+
+/** Tells the desktop's log how far the page has come, so that a blank window can be explained from the log alone. */
+export function logBootEvent(event: string, fields: Record<string, unknown> = {}): void {
+  try {
+    desktop?.log?.(event, {
+      ...fields,
+      rendererUptimeMs: performance.now(),
+      rendererTimeOrigin: performance.timeOrigin,
+      visibility: document.visibilityState,
+    });
+  } catch {
+    // Nothing about the log may hold up the start.
+  }
+}

@@ -1,0 +1,78 @@
+/** The pieces that every full page is built from. */
+import type { ComponentPropsWithRef, ReactNode } from "react";
+import { useAppConfig } from "#agent/app-config.tsx";
+import { Badge } from "#ui/badge.tsx";
+import { classNames } from "#ui/class-names.ts";
+import { SidebarFrame, SidebarMain, SidebarToggle } from "#ui/sidebar-frame.tsx";
+import { TruncatedText } from "#ui/truncated-text.tsx";
+
+export const AppShell = SidebarFrame;
+export const AppMain = SidebarMain;
+
+export function AppTopbar({
+  title,
+  actions,
+  bordered = false,
+  children,
+}: {
+  title?: string;
+  actions?: ReactNode;
+  bordered?: boolean;
+  children?: ReactNode;
+}) {
+  const { sidebarTriggerOffsetClassName } = useAppConfig();
+  return (
+    <header
+      className={classNames(
+        "flex h-12 shrink-0 items-center gap-2 pr-2.5 pl-5 [app-region:drag]",
+        bordered && "border-b",
+      )}
+    >
+      <SidebarToggle
+        outside
+        className={classNames("-ml-2.5 [app-region:no-drag]", sidebarTriggerOffsetClassName)}
+      />
+      {children}
+      {title && (
+        <h1 className="flex min-w-0 flex-1 font-semibold">
+          <TruncatedText tooltipSide="bottom">{title}</TruncatedText>
+        </h1>
+      )}
+      {actions && (
+        <div className="ml-auto flex shrink-0 items-center gap-1 [app-region:no-drag]">{actions}</div>
+      )}
+    </header>
+  );
+}
+
+export function AppBody({ className, ...rest }: ComponentPropsWithRef<"div">) {
+  return <div {...rest} className={classNames("flex min-h-0 flex-1 overflow-hidden", className)} />;
+}
+
+/** A greeting in the middle of the page, with what one starts from below it. */
+export function AppWelcome({
+  title,
+  badge,
+  description,
+  children,
+}: {
+  title: string;
+  badge?: string;
+  description?: string;
+  children: ReactNode;
+}) {
+  return (
+    <div className="flex h-full w-full flex-col overflow-y-auto">
+      <div className="m-auto w-full max-w-[45rem] px-6 pt-6 pb-[12vh]">
+        <h1 className="flex items-center gap-2.5 text-balance font-semibold text-3xl tracking-[-0.024em]">
+          {title}
+          {badge && <Badge className="mt-0.5 tracking-[0.03em]">{badge}</Badge>}
+        </h1>
+        {description && (
+          <p className="mt-2 whitespace-pre-line text-lg text-muted-foreground leading-6">{description}</p>
+        )}
+        <div className="mt-7">{children}</div>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,148 @@
+import { useNavigate } from "@tanstack/react-router";
+import { Bot, ChevronDown } from "lucide-react";
+import { useRef, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useAgents } from "#agent/queries/agents.ts";
+import { useCreateConversation } from "#agent/queries/conversation-changes.ts";
+import { sendConversationMessage, useSendContext } from "#agent/queries/send-message.ts";
+import { useWorkspaceList } from "#agent/queries/workspaces.ts";
+import { ConversationInput, type ConversationInputHandle } from "#agent/view/composer/conversation-input.tsx";
+import { WorkspacePicker } from "#agent/view/projects/workspace-picker.tsx";
+import { type AgentListItem, NO_PROJECT_ID } from "#service-api/conversations.ts";
+import { Button } from "#ui/button.tsx";
+import { Menu, MenuItem, MenuLabel } from "#ui/menu.tsx";
+import { toast } from "#ui/toast.tsx";
+import { deriveConversationName } from "../conversation-name.ts";
+import { SetupNotice } from "./setup-notice.tsx";
+
+interface NewConversationComposerProps {
+  autoFocus?: boolean;
+  placeholder: string;
+  selectedWorkspaceId: string;
+  onSelectWorkspace(id: string): void;
+}
+
+/** Writes the first prompt of a conversation that doesn't exist yet, and opens it. */
+export function NewConversationComposer({
+  autoFocus,
+  placeholder,
+  selectedWorkspaceId,
+  onSelectWorkspace,
+}: NewConversationComposerProps) {
+  const { t } = useTranslation("web");
+  const navigate = useNavigate();
+  const input = useRef<ConversationInputHandle>(null);
+  const [error, setError] = useState<string>();
+  const { agents, agent, selectAgent, isLoading } = useAgentChoice();
+  const { data: workspaces = [] } = useWorkspaceList();
+  const { mutateAsync: createConversation, isPending } = useCreateConversation();
+  const sendContext = useSendContext();
+
+  function send(text: string): boolean {
+    if (!agent) {
+      setError(t("errors.noAgent"));
+      return false;
+    }
+    const hasProject = selectedWorkspaceId !== NO_PROJECT_ID;
+    const project = workspaces.find((workspace) => workspace.id === selectedWorkspaceId);
+    if (hasProject && !project) {
+      toast.error(t("errors.noWorkspace"));
+      return false;
+    }
+    setError(undefined);
+    void start(text, agent, project);
+    return true;
+  }
+
+  async function start(text: string, agent: AgentListItem, project?: { id: string; path: string }) {
+    try {
+      const { id } = await createConversation({
+        backend: agentKey(agent),
+        cwd: project?.path ?? "",
+        workspaceId: project?.id,
+        mcpServers: [],
+        name: deriveConversationName(text) || agent.name,
+        extra: project ? undefined : { noProject: true },
+      });
+      void sendConversationMessage(sendContext, id, { prompt: [{ type: "text", text }] });
+      await navigate({ to: "/conversation/$conversationId", params: { conversationId: id } });
+    } catch {
+      setError(t("errors.createFailed"));
+      input.current?.setText(text);
+    }
+  }
+
+  return (
+    <>
+      <ConversationInput
+        ref={input}
+        autoFocus={autoFocus}
+        placeholder={placeholder}
+        disabled={isPending || isLoading}
+        editorClassName="min-h-[92px] text-lg leading-6"
+        onSend={send}
+        rightTools={
+          agents.length > 1 && <AgentMenu agents={agents} current={agent} onSelectAgent={selectAgent} />
+        }
+        footerTools={
+          <WorkspacePicker currentWorkspaceId={selectedWorkspaceId} onSelectWorkspace={onSelectWorkspace} />
+        }
+      />
+      {error && (
+        <p role="alert" className="mt-3 px-4 text-destructive">
+          {error}
+        </p>
+      )}
+      <SetupNotice hasAgent={isLoading || agent !== undefined} />
+    </>
+  );
+}
+
+function useAgentChoice() {
+  const { data = [], isLoading } = useAgents();
+  const [chosen, setChosen] = useState<string>();
+  const agents = data.filter((each) => each.available !== false && each.enabled !== false);
+  const agent =
+    agents.find((each) => agentKey(each) === chosen) ?? agents.find((each) => each.active) ?? agents[0];
+  return { agents, agent, selectAgent: setChosen, isLoading };
+}
+
+function agentKey(agent: AgentListItem): string {
+  return agent.backend || agent.id;
+}
+
+function AgentMenu({
+  agents,
+  current,
+  onSelectAgent,
+}: {
+  agents: AgentListItem[];
+  current?: AgentListItem;
+  onSelectAgent(key: string): void;
+}) {
+  const { t } = useTranslation("agent");
+  return (
+    <Menu
+      side="top"
+      align="end"
+      trigger={
+        <Button
+          variant="ghost"
+          size="sm"
+          icon={Bot}
+          iconAfter={ChevronDown}
+          className="px-2 font-[450] text-muted-foreground"
+        >
+          {current?.name}
+        </Button>
+      }
+    >
+      <MenuLabel>{t("chat.agentModeLabel")}</MenuLabel>
+      {agents.map((agent) => (
+        <MenuItem key={agent.id} checked={agent === current} onSelect={() => onSelectAgent(agentKey(agent))}>
+          {agent.name}
+        </MenuItem>
+      ))}
+    </Menu>
+  );
+}

@@ -1,0 +1,50 @@
+import { CircleAlert } from "lucide-react";
+import { useTranslation } from "react-i18next";
+import { useEffectiveModels } from "#agent/queries/models.ts";
+import { CodeCard } from "#agent/view/code/code-card.tsx";
+import { Icon } from "#ui/icon.tsx";
+
+const SETTINGS_FILE = "~/.orvek/settings.json";
+
+/** What to write, as long as no screen writes it. */
+const MODEL_EXAMPLE = {
+  models: {
+    enabled: ["my-provider"],
+    providers: {
+      "my-provider": {
+        id: "my-provider",
+        name: "My provider",
+        baseUrl: "https://…",
+        apiKey: "…",
+        protocol: "anthropic",
+        models: ["model-name"],
+      },
+    },
+    defaultModel: { providerId: "my-provider", model: "model-name" },
+  },
+};
+
+/** Tells what is missing before the first answer can come, and how to add it. */
+export function SetupNotice({ hasAgent }: { hasAgent: boolean }) {
+  const { t } = useTranslation("web");
+  const { state, isLoading, isError } = useEffectiveModels();
+  const lacksModel = !isLoading && !isError && Object.keys(state.providers).length === 0;
+  if (hasAgent && !lacksModel) return null;
+  const topic = hasAgent ? "noModel" : "noAgent";
+  return (
+    <section role="status" className="mt-6 flex gap-2.5 px-4">
+      <Icon of={CircleAlert} className="mt-0.5 text-warning" />
+      <div className="min-w-0 flex-1">
+        <h2 className="font-medium">{t(`setup.${topic}`)}</h2>
+        <p className="mt-0.5 text-pretty text-muted-foreground">
+          {t(`setup.${topic}Hint`, { file: SETTINGS_FILE })}
+        </p>
+        {hasAgent && (
+          <div className="mt-3">
+            <CodeCard language="json" code={JSON.stringify(MODEL_EXAMPLE, null, 2)} size="compact" />
+          </div>
+        )}
+      </div>
+    </section>
+  );
+}

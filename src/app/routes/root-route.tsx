@@ -1,0 +1,15 @@
+import { Outlet } from "@tanstack/react-router";
+import { AcpProvider } from "#agent/provider/acp-provider.tsx";
+import { useApiBase } from "../api-base.ts";
+import { NotificationBridge } from "../notification-bridge.tsx";
+
+/** Around every page. */
+export function RootRoute() {
+  const { apiBaseUrl } = useApiBase();
+  return (
+    <AcpProvider apiBaseUrl={apiBaseUrl}>
+      <NotificationBridge />
+      <Outlet />
+    </AcpProvider>
+  );
+}

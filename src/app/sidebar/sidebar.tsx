@@ -1,0 +1,48 @@
+import { SquarePen } from "lucide-react";
+import { useTranslation } from "react-i18next";
+import { useAppConfig } from "#agent/app-config.tsx";
+import { classNames } from "#ui/class-names.ts";
+import { ScrollArea } from "#ui/scroll-area.tsx";
+import { SidebarPanel, SidebarToggle } from "#ui/sidebar-frame.tsx";
+import { SidebarItem } from "#ui/sidebar-item.tsx";
+import { SidebarProjectList, type SidebarProjectListProps } from "./sidebar-project-list.tsx";
+
+export interface SidebarProps extends SidebarProjectListProps {
+  onNewConversation(): void;
+}
+
+export function Sidebar({ onNewConversation, ...list }: SidebarProps) {
+  const { t } = useTranslation("agent");
+  return (
+    <SidebarPanel label={t("nav.sidebar")}>
+      <SidebarHeader />
+      <nav className="px-2.5">
+        <SidebarItem
+          raised
+          icon={SquarePen}
+          label={t("common.newConversation")}
+          onClick={onNewConversation}
+        />
+      </nav>
+      <ScrollArea fade className="flex-1 px-2.5 pt-3.5 pb-4">
+        <SidebarProjectList {...list} />
+      </ScrollArea>
+    </SidebarPanel>
+  );
+}
+
+function SidebarHeader() {
+  const { appVersion, editionLabel, sidebarBrandOffsetClassName } = useAppConfig();
+  return (
+    <header className="flex items-start pt-4 pr-2.5 pb-3 pl-[18px] [app-region:drag]">
+      <div className={classNames("min-w-0 flex-1", sidebarBrandOffsetClassName)}>
+        <div className="truncate font-[650] text-[16px] leading-5 tracking-[-0.022em]">Zodivu</div>
+        <div className="flex gap-1.5 text-2xs text-muted-foreground tabular-nums">
+          <span>{appVersion}</span>
+          {editionLabel && <span>{editionLabel}</span>}
+        </div>
+      </div>
+      <SidebarToggle className="[app-region:no-drag]" />
+    </header>
+  );
+}

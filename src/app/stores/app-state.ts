@@ -1,0 +1,77 @@
+import { create } from "zustand";
+import { persist } from "zustand/middleware";
+import type { ThemeSource } from "#bridge/desktop.ts";
+import { NO_PROJECT_ID } from "#service-api/conversations.ts";
+import { STORAGE_KEYS } from "./storage-keys.ts";
+
+export type ColorTheme = "neutral" | "green" | "yellow" | "blue" | "purple";
+
+interface SavedAppState {
+  /** The project chosen for the next new conversation. */
+  selectedWorkspaceId: string;
+  sessionInfoOpen: boolean;
+  theme: ThemeSource;
+  colorTheme: ColorTheme;
+  projectsPanelCollapsed: boolean;
+  scratchPanelCollapsed: boolean;
+  filesPanelCollapsed: boolean;
+  gitPanelCollapsed: boolean;
+  /** In the order in which they were expanded. */
+  expandedProjectIds: string[];
+}
+
+interface AppState extends SavedAppState {
+  setSelectedWorkspaceId(id: string): void;
+  toggleSessionInfo(): void;
+  setTheme(theme: ThemeSource): void;
+  setColorTheme(id: ColorTheme): void;
+  toggleProjectsPanel(): void;
+  toggleScratchPanel(): void;
+  toggleFilesPanel(): void;
+  toggleGitPanel(): void;
+  toggleProjectExpanded(id: string): void;
+}
+
+/** The user's choices about the interface. */
+export const useAppStateStore = create<AppState>()(
+  persist(
+    (set) => ({
+      selectedWorkspaceId: NO_PROJECT_ID,
+      sessionInfoOpen: true,
+      theme: "system",
+      colorTheme: "neutral",
+      projectsPanelCollapsed: false,
+      scratchPanelCollapsed: false,
+      filesPanelCollapsed: false,
+      gitPanelCollapsed: false,
+      expandedProjectIds: [],
+      setSelectedWorkspaceId: (selectedWorkspaceId) => set({ selectedWorkspaceId }),
+      toggleSessionInfo: () => set((state) => ({ sessionInfoOpen: !state.sessionInfoOpen })),
+      setTheme: (theme) => set({ theme }),
+      setColorTheme: (colorTheme) => set({ colorTheme }),
+      toggleProjectsPanel: () => set((state) => ({ projectsPanelCollapsed: !state.projectsPanelCollapsed })),
+      toggleScratchPanel: () => set((state) => ({ scratchPanelCollapsed: !state.scratchPanelCollapsed })),
+      toggleFilesPanel: () => set((state) => ({ filesPanelCollapsed: !state.filesPanelCollapsed })),
+      toggleGitPanel: () => set((state) => ({ gitPanelCollapsed: !state.gitPanelCollapsed })),
+      toggleProjectExpanded: (id) =>
+        set(({ expandedProjectIds: ids }) => ({
+          expandedProjectIds: ids.includes(id) ? ids.filter((each) => each !== id) : [...ids, id],
+        })),
+    }),
+    {
+      name: STORAGE_KEYS.appState,
+      version: 2,
+      migrate: (saved) => {
+        const { selectedAgentId: _, ...kept } = saved as SavedAppState & { selectedAgentId?: string };
+        return kept as AppState;
+      },
+    },
+  ),
+);
+
+/** Calls the listener with each new theme; the answer ends that. */
+export function subscribeThemeChanges(listener: (theme: ThemeSource) => void): () => void {
+  return useAppStateStore.subscribe((state, previous) => {
+    if (state.theme !== previous.theme) listener(state.theme);
+  });
+}

@@ -1,0 +1,8 @@
+/** Where the pages keep what survives a reload. The page's first script reads the first of them as well. */
+export const STORAGE_KEYS = {
+  appState: "orvek:app-state",
+  agentState: "orvek:agent-state",
+  viewerLayout: "orvek:viewer-layout",
+  fileViewer: "orvek:file-viewer",
+  acpUnread: "orvek:acp-unread",
+} as const;
