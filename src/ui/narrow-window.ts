@@ -4,12 +4,23 @@ import { useSyncExternalStore } from "react";
 const NARROW = "(width < 768px)";
 
 export function useNarrowWindow(): boolean {
+  return useMediaQuery(NARROW);
+}
+
+/** From here on a conversation has room for a panel beside it, with the sidebar open. */
+const WIDE = "(width >= 1280px)";
+
+export function useWideWindow(): boolean {
+  return useMediaQuery(WIDE);
+}
+
+function useMediaQuery(condition: string): boolean {
   return useSyncExternalStore(
     (listener) => {
-      const query = window.matchMedia(NARROW);
+      const query = window.matchMedia(condition);
       query.addEventListener("change", listener);
       return () => query.removeEventListener("change", listener);
     },
-    () => window.matchMedia(NARROW).matches,
+    () => window.matchMedia(condition).matches,
   );
 }

@@ -69,14 +69,14 @@ export function SidebarItem({
             className={classNames(
               "flex items-center gap-1.5",
               actions &&
-                "group-focus-within/item:invisible group-hover/item:invisible group-has-[[aria-expanded=true]]/item:invisible",
+                "group-focus-within/item:invisible group-hover/item:invisible group-has-[[aria-haspopup][aria-expanded=true]]/item:invisible",
             )}
           >
             {status}
             {count > 0 && <CountBadge count={count} />}
           </span>
           {actions && (
-            <span className="-mr-1 flex items-center gap-0.5 opacity-0 group-focus-within/item:opacity-100 group-hover/item:opacity-100 group-has-[[aria-expanded=true]]/item:opacity-100">
+            <span className="-mr-1 flex items-center gap-0.5 opacity-0 group-focus-within/item:opacity-100 group-hover/item:opacity-100 group-has-[[aria-haspopup][aria-expanded=true]]/item:opacity-100">
               {actions}
             </span>
           )}
