@@ -27,7 +27,16 @@ export interface Exchange {
 export async function startScriptedService(
   script: (exchange: Exchange) => void,
 ): Promise<{ origin: string; stop(): Promise<void> }> {
-  const server = createServer(async (request, response) => script(await toExchange(request, response)));
+  const server = createServer(async (request, response) => {
+    response.setHeaders(
+      new Headers({
+        "access-control-allow-origin": request.headers.origin ?? "*",
+        "access-control-allow-headers": "content-type, last-event-id",
+      }),
+    );
+    if (request.method === "OPTIONS") response.end();
+    else script(await toExchange(request, response));
+  });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   return {
     origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
