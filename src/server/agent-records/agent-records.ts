@@ -1,0 +1,99 @@
+import { accessSync, constants } from "node:fs";
+import type { AgentDescriptor } from "#harness-contract/agents.ts";
+import type { AgentListItem, SessionInfo } from "#service-api/conversations.ts";
+import type { AgentRunner } from "../agents/port.ts";
+import { ServiceFailure } from "../http/failures.ts";
+import type { AgentRecordStore } from "./store.ts";
+
+export type AgentRecords = ReturnType<typeof createAgentRecords>;
+
+export interface AgentRecordsOptions {
+  /** The agents that come with the program, in the order in which they are shown. */
+  shipped: AgentDescriptor[];
+  defaultIds: readonly string[];
+  store: AgentRecordStore;
+  runner: AgentRunner;
+  /** Changes whenever an agent has to be asked anew. */
+  environmentOf(agent: AgentDescriptor): string;
+}
+
+/** The agents that the user can talk to. */
+export function createAgentRecords({
+  shipped,
+  defaultIds,
+  store,
+  runner,
+  environmentOf,
+}: AgentRecordsOptions) {
+  const initialized = new Answers<void>();
+  const sessionInfos = new Answers<SessionInfo>();
+
+  const find = (id: string | undefined) => shipped.find((agent) => agent.id === id);
+
+  function existing(id: string): AgentDescriptor {
+    const agent = find(id);
+    if (!agent) throw new ServiceFailure(404, "This agent no longer exists.");
+    return agent;
+  }
+
+  function activeId(): string | undefined {
+    const available = shipped.filter(isAvailable).map(({ id }) => id);
+    const wanted = [store.activeId(), ...defaultIds];
+    return wanted.find((id) => id !== undefined && available.includes(id)) ?? available[0];
+  }
+
+  return {
+    find,
+    activeId,
+
+    list(): AgentListItem[] {
+      const active = activeId();
+      return shipped.map((agent) => ({
+        id: agent.id,
+        backend: agent.id,
+        name: agent.name,
+        available: isAvailable(agent),
+        active: agent.id === active,
+        ...(agent.envStrategy && { envStrategy: agent.envStrategy }),
+      }));
+    },
+
+    activate: (id: string) => store.setActiveId(existing(id).id),
+
+    /** Proves that the agent can be started. */
+    async initialize(id: string): Promise<void> {
+      const agent = existing(id);
+      await initialized.get([id, environmentOf(agent)], () => runner.initialize(agent));
+    },
+
+    /** What a conversation in this folder would offer. */
+    async sessionInfo(id: string, folder: string | undefined): Promise<SessionInfo> {
+      const agent = existing(id);
+      return sessionInfos.get([id, environmentOf(agent), folder], () => runner.sessionInfo(agent, folder));
+    },
+  };
+}
+
+function isAvailable({ command }: AgentDescriptor): boolean {
+  try {
+    accessSync(command, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** Starting an agent takes seconds, so each question is put once; after a failure it is put again. */
+class Answers<T> {
+  readonly #known = new Map<string, Promise<T>>();
+
+  get(question: unknown[], ask: () => Promise<T>): Promise<T> {
+    const key = JSON.stringify(question);
+    const known = this.#known.get(key);
+    if (known) return known;
+    const answer = ask();
+    this.#known.set(key, answer);
+    answer.catch(() => this.#known.delete(key));
+    return answer;
+  }
+}

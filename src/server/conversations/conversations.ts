@@ -1,0 +1,119 @@
+import { randomUUID } from "node:crypto";
+import { mkdirSync } from "node:fs";
+import { rmdir } from "node:fs/promises";
+import { join } from "node:path";
+import type {
+  Conversation,
+  CreateConversationBody,
+  Page,
+  SubAgentFleetItem,
+} from "#service-api/conversations.ts";
+import { NO_PROJECT_ID } from "#service-api/conversations.ts";
+import { ServiceFailure } from "../http/failures.ts";
+import type { WorkspaceStore } from "../workspaces/store.ts";
+import type { ConversationStore, StoredConversation } from "./store.ts";
+
+export type Conversations = ReturnType<typeof createConversations>;
+
+export interface ConversationsOptions {
+  store: ConversationStore;
+  workspaces: WorkspaceStore;
+  /** Holds the folders of conversations without a project. */
+  workspacesDir: string;
+  activeAgentId(): string | undefined;
+  subAgentFleet(conversation: StoredConversation): SubAgentFleetItem[];
+  onRenamed(id: string): void;
+  /** Ends whatever goes on in a conversation that is about to be deleted. */
+  end(id: string): Promise<void>;
+}
+
+export function createConversations(options: ConversationsOptions) {
+  const { store, workspaces, workspacesDir } = options;
+
+  function existing(id: string): StoredConversation {
+    const conversation = store.find(id);
+    if (!conversation) throw new ServiceFailure(404, "This conversation no longer exists.");
+    return conversation;
+  }
+
+  async function remove(id: string): Promise<void> {
+    const { number, folder } = existing(id);
+    await options.end(id);
+    store.remove(number);
+    // The folder was made for this conversation alone; files that were made for the user stay.
+    if (folder === join(workspacesDir, id)) await rmdir(folder).catch(() => {});
+  }
+
+  return {
+    create({ name, extra, model }: Omit<CreateConversationBody, "type" | "acp">): Conversation {
+      const { workspace, workspaceId, ...others } = extra;
+      if (workspaceId && !workspaces.find(workspaceId)) {
+        throw new ServiceFailure(404, "This project no longer exists.");
+      }
+      const id = randomUUID();
+      const folder = workspace || join(workspacesDir, id);
+      if (!workspace) mkdirSync(folder, { recursive: true });
+      const backend = others.backend || options.activeAgentId();
+      const stored = store.insert({
+        id,
+        name,
+        folder,
+        workspaceId: workspaceId || null,
+        extra: JSON.stringify({ ...others, ...(backend && { backend }) }),
+        chosenOptions: JSON.stringify(model ? { [model.id]: model.use_model } : {}),
+        createdAt: Date.now(),
+      });
+      return toConversation(stored);
+    },
+
+    get(id: string): Conversation {
+      const stored = existing(id);
+      return toConversation(stored, options.subAgentFleet(stored));
+    },
+
+    findByFolder(folder: string): Conversation | undefined {
+      const stored = store.findByFolder(folder);
+      return stored && toConversation(stored);
+    },
+
+    list(workspace: string | undefined, offset: number, limit: number): Page<Conversation> {
+      const project = workspace ? { workspaceId: workspace === NO_PROJECT_ID ? null : workspace } : undefined;
+      return toPage(store.page(project, offset, limit));
+    },
+
+    search: (text: string, offset: number, limit: number): Page<Conversation> =>
+      toPage(store.search(text, offset, limit)),
+
+    rename(id: string, name: string): void {
+      store.rename(existing(id).number, name, true);
+      options.onRenamed(id);
+    },
+
+    remove,
+
+    async removeAllOf(workspaceId: string): Promise<void> {
+      await Promise.all(store.idsOfProject(workspaceId).map(remove));
+    },
+  };
+}
+
+function toPage({ items, total }: Page<StoredConversation>): Page<Conversation> {
+  return { items: items.map((stored) => toConversation(stored)), total };
+}
+
+/** What the pages get. They ask for a single conversation before they show its sub-agents. */
+function toConversation(
+  { id, name, status, workspaceId, folder, extra, createdAt, updatedAt }: StoredConversation,
+  subAgentFleet: SubAgentFleetItem[] = [],
+): Conversation {
+  return {
+    id,
+    name,
+    status,
+    created_at: createdAt,
+    updated_at: updatedAt,
+    extra: { ...JSON.parse(extra), workspace: folder, ...(workspaceId && { workspaceId }) },
+    pendingQueue: [],
+    subAgentFleet,
+  };
+}

@@ -1,0 +1,114 @@
+import { rmSync } from "node:fs";
+import type { Database } from "./database.ts";
+
+/**
+ * The schema, as the steps that lead to it. A step that has been released is never changed; whatever is new comes as a
+ * further step.
+ */
+export const MIGRATIONS: readonly string[] = [
+  `
+  CREATE TABLE workspaces (
+    id TEXT PRIMARY KEY,
+    name TEXT NOT NULL,
+    path TEXT NOT NULL,
+    -- The same folder can be written in several ways.
+    real_path TEXT NOT NULL UNIQUE,
+    created_at INTEGER NOT NULL
+  ) STRICT;
+
+  CREATE TABLE conversations (
+    number INTEGER PRIMARY KEY AUTOINCREMENT,
+    id TEXT NOT NULL UNIQUE,
+    name TEXT NOT NULL,
+    named_by_user INTEGER NOT NULL DEFAULT 0,
+    status TEXT NOT NULL DEFAULT 'idle',
+    workspace_id TEXT REFERENCES workspaces (id),
+    folder TEXT NOT NULL,
+    -- What else the creator said about it.
+    extra TEXT NOT NULL,
+    created_at INTEGER NOT NULL,
+    updated_at INTEGER NOT NULL,
+    agent_session TEXT,
+    chosen_options TEXT NOT NULL DEFAULT '{}',
+    usage TEXT
+  ) STRICT;
+  CREATE INDEX conversations_by_activity ON conversations (updated_at DESC, id);
+  CREATE INDEX conversations_by_workspace ON conversations (workspace_id, updated_at DESC, id);
+  CREATE INDEX conversations_by_folder ON conversations (folder, updated_at DESC);
+
+  CREATE TABLE turns (
+    number INTEGER PRIMARY KEY AUTOINCREMENT,
+    id TEXT NOT NULL UNIQUE,
+    conversation INTEGER NOT NULL REFERENCES conversations (number) ON DELETE CASCADE,
+    started_at INTEGER NOT NULL,
+    ended_at INTEGER,
+    stop_reason TEXT
+  ) STRICT;
+  CREATE INDEX turns_by_conversation ON turns (conversation, number);
+  CREATE INDEX turns_running ON turns (conversation) WHERE ended_at IS NULL;
+
+  -- The number holds the conversation in its upper part, so that the entries of one conversation lie together in their
+  -- order; see messageNumber().
+  CREATE TABLE messages (
+    number INTEGER PRIMARY KEY,
+    conversation INTEGER NOT NULL REFERENCES conversations (number) ON DELETE CASCADE,
+    id TEXT NOT NULL,
+    turn_id TEXT NOT NULL,
+    type TEXT NOT NULL,
+    -- The tool call whose sub-agent made this entry.
+    parent TEXT,
+    -- The entry as JSON, without its text.
+    record TEXT NOT NULL,
+    text TEXT
+  ) STRICT;
+  CREATE UNIQUE INDEX messages_by_id ON messages (conversation, id);
+  CREATE INDEX messages_of_sub_agents ON messages (conversation, parent) WHERE parent IS NOT NULL;
+
+  -- What is too long for the row itself, in pieces: appending to a long text must not write all of it again.
+  CREATE TABLE message_texts (
+    message INTEGER NOT NULL REFERENCES messages (number) ON DELETE CASCADE,
+    part INTEGER NOT NULL,
+    text TEXT NOT NULL,
+    PRIMARY KEY (message, part)
+  ) STRICT, WITHOUT ROWID;
+
+  -- Which pieces of words occur in a message, or in the name of a conversation (position 0).
+  CREATE VIRTUAL TABLE search USING fts5 (
+    terms, content='', contentless_delete=1, detail=none, prefix='1 2',
+    tokenize="unicode61 remove_diacritics 0 categories 'L* N* Co M*'"
+  );
+
+  CREATE TABLE agent_processes (
+    pid INTEGER PRIMARY KEY,
+    started TEXT NOT NULL,
+    command TEXT NOT NULL
+  ) STRICT;
+
+  -- What settings.json held for the service, in case the file is damaged.
+  CREATE TABLE registry_copy (key TEXT PRIMARY KEY, value TEXT NOT NULL) STRICT;
+  `,
+];
+
+/** Brings the database to the last step, all or nothing, and keeps a copy of what was there before. */
+export async function migrate(
+  database: Database,
+  migrations: readonly string[],
+  file: string,
+): Promise<void> {
+  const version = Number(database.pragma("user_version", { simple: true }));
+  if (version === migrations.length) return;
+  if (version > migrations.length) {
+    throw new Error(
+      `The data in ${file} was written by a newer version of the program. Install that version to open it.`,
+    );
+  }
+  if (version > 0) {
+    const copy = `${file}.before-${migrations.length}`;
+    rmSync(copy, { force: true });
+    await database.backup(copy);
+  }
+  database.transaction(() => {
+    for (const step of migrations.slice(version)) database.exec(step);
+    database.pragma(`user_version = ${migrations.length}`);
+  })();
+}

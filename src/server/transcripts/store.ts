@@ -1,0 +1,218 @@
+import type { SubAgentFleetItem } from "#service-api/conversations.ts";
+import type { StoredMessage } from "#service-api/messages.ts";
+import { toolCallMessageId } from "#transcript/tool-call.ts";
+import type { Database } from "../database/database.ts";
+import { messageNumber, messageRange } from "../database/message-number.ts";
+
+export type TranscriptStore = ReturnType<typeof createTranscriptStore>;
+
+/** Where an entry lies, and how much of its text is there. */
+export interface EntryPlace {
+  number: number;
+  textLength: number;
+}
+
+interface EntryRow {
+  number: number;
+  record: string;
+  text: string | null;
+}
+
+/** A text beyond this goes on in rows of its own, so that adding to it costs the same however long it gets. */
+const TEXT_PART_LENGTH = 256 * 1024;
+/** How much of a transcript is read before the reader gets it. */
+const READ_AT_ONCE_LENGTH = 1024 * 1024;
+
+const FLEET_STATUSES: Record<string, SubAgentFleetItem["status"]> = {
+  pending: "queued",
+  in_progress: "running",
+  completed: "completed",
+  failed: "failed",
+};
+
+export function createTranscriptStore(database: Database) {
+  const lastNumber = database
+    .prepare<{ first: number; last: number }, number | null>(
+      "SELECT max(number) FROM messages WHERE number BETWEEN @first AND @last",
+    )
+    .pluck();
+  const insert = database.prepare(
+    `INSERT INTO messages (number, conversation, id, turn_id, type, parent, record, text)
+     VALUES (@number, @conversation, @id, @turnId, @type, @parent, @record, @text)`,
+  );
+  const update = database.prepare("UPDATE messages SET record = ?, parent = ? WHERE number = ?");
+  const appendToRow = database.prepare("UPDATE messages SET text = text || ? WHERE number = ?");
+  const appendToPart = database.prepare(
+    `INSERT INTO message_texts (message, part, text) VALUES (?, ?, ?)
+     ON CONFLICT DO UPDATE SET text = text || excluded.text`,
+  );
+  const byId = database.prepare<[number, string], EntryRow>(
+    "SELECT number, record, text FROM messages WHERE conversation = ? AND id = ?",
+  );
+  const textLength = database
+    .prepare<[number], number>("SELECT coalesce(sum(length(text)), 0) FROM message_texts WHERE message = ?")
+    .pluck();
+  const ofTurn = database.prepare<{ first: number; last: number; turnId: string }, EntryRow>(
+    `SELECT number, record, text FROM messages
+     WHERE number BETWEEN @first AND @last AND turn_id = @turnId ORDER BY number`,
+  );
+  const behind = database.prepare<[number, number], EntryRow>(
+    "SELECT number, record, text FROM messages WHERE number > ? AND number <= ? ORDER BY number",
+  );
+  const part = database
+    .prepare<[number, number], string>("SELECT text FROM message_texts WHERE message = ? AND part = ?")
+    .pluck();
+  const index = database.prepare(
+    `INSERT OR REPLACE INTO search (rowid, terms) SELECT number, search_terms(text) FROM messages
+     WHERE number BETWEEN @first AND @last AND turn_id = @turnId AND type IN ('user', 'assistant')`,
+  );
+  const parents = database
+    .prepare<{ conversation: number; prefix: string }, string>(
+      `SELECT record FROM messages WHERE conversation = @conversation AND id IN
+         (SELECT @prefix || parent FROM messages WHERE conversation = @conversation AND parent IS NOT NULL)
+       ORDER BY number`,
+    )
+    .pluck();
+  const recentTexts = database.prepare<{ first: number; last: number }, { type: string; text: string }>(
+    `SELECT type, text FROM messages
+     WHERE number BETWEEN @first AND @last AND type IN ('user', 'assistant') AND parent IS NULL AND text <> ''
+     ORDER BY number DESC LIMIT 40`,
+  );
+
+  function append(number: number, length: number, text: string): void {
+    let rest = text;
+    for (let at = length; rest; ) {
+      const into = Math.floor(at / TEXT_PART_LENGTH);
+      const end = pieceEnd(rest, (into + 1) * TEXT_PART_LENGTH - at);
+      const piece = rest.slice(0, end);
+      if (into === 0) appendToRow.run(piece, number);
+      else appendToPart.run(number, into, piece);
+      rest = rest.slice(end);
+      at += piece.length;
+    }
+  }
+
+  function toEntry(row: EntryRow): { entry: StoredMessage; place: EntryPlace } {
+    const entry = JSON.parse(row.record);
+    if (row.text !== null) entry.content = "";
+    const rest = row.text !== null && row.text.length >= TEXT_PART_LENGTH ? textLength.get(row.number) : 0;
+    return { entry, place: { number: row.number, textLength: (row.text?.length ?? 0) + (rest ?? 0) } };
+  }
+
+  return {
+    nextNumber: (conversation: number) =>
+      (lastNumber.get(messageRange(conversation)) ?? messageNumber(conversation, 0)) + 1,
+
+    insert(conversation: number, number: number, entry: StoredMessage): void {
+      const { content, ...record } = entry as StoredMessage & { content?: string };
+      insert.run({
+        number,
+        conversation,
+        id: entry.id,
+        turnId: entry.turnId,
+        type: entry.type,
+        parent: parentOf(entry),
+        record: JSON.stringify(record),
+        text: content === undefined ? null : "",
+      });
+      if (content) append(number, 0, content);
+    },
+
+    /** The entry's `content` is what comes behind the text that lies there already. */
+    update({ number, textLength }: EntryPlace, entry: StoredMessage): void {
+      const { content, ...record } = entry as StoredMessage & { content?: string };
+      update.run(JSON.stringify(record), parentOf(entry), number);
+      if (content) append(number, textLength, content);
+    },
+
+    /** The entry without its text. */
+    find(conversation: number, id: string) {
+      const row = byId.get(conversation, id);
+      return row && toEntry(row);
+    },
+
+    entriesOfTurn: (conversation: number, turnId: string) =>
+      ofTurn.all({ ...messageRange(conversation), turnId }).map(toEntry),
+
+    indexTurn: (conversation: number, turnId: string) =>
+      void index.run({ ...messageRange(conversation), turnId }),
+
+    /** The tool calls inside which sub-agents have worked. */
+    subAgents(conversation: number): SubAgentFleetItem[] {
+      return parents.all({ conversation, prefix: toolCallMessageId("") }).map((record) => {
+        const { toolCallId, title, status } = JSON.parse(record);
+        return {
+          id: toolCallId,
+          toolCallId,
+          status: FLEET_STATUSES[status] ?? "unknown",
+          ...(title && { type: title }),
+        };
+      });
+    },
+
+    /** What user and agent said last, the newest first. */
+    recentTexts: (conversation: number) => recentTexts.all(messageRange(conversation)),
+
+    /** The whole transcript as JSON text, in pieces that are read only when they are asked for. */
+    *read(conversation: number): Generator<string> {
+      const { first, last } = messageRange(conversation);
+      let before = "[";
+      let read = first;
+      for (let rows = take(read, last); rows.length > 0; rows = take(read, last)) {
+        let text = "";
+        for (const row of rows) {
+          text += before + row.record.slice(0, -1);
+          before = ",";
+          read = row.number;
+          if (row.text === null) {
+            text += "}";
+            continue;
+          }
+          text += `,"content":"${escaped(row.text)}`;
+          if (row.text.length >= TEXT_PART_LENGTH) {
+            yield text;
+            for (let n = 1, more = part.get(read, n); more !== undefined; more = part.get(read, ++n)) {
+              yield escaped(more);
+            }
+            text = "";
+          }
+          text += '"}';
+        }
+        yield text;
+      }
+      yield before === "[" ? "[]" : "]";
+    },
+  };
+
+  /** The next rows, up to a size. No reading is left open: other queries come in between. */
+  function take(after: number, last: number): EntryRow[] {
+    const rows: EntryRow[] = [];
+    let length = 0;
+    for (const row of behind.iterate(after, last)) {
+      rows.push(row);
+      length += row.record.length + (row.text?.length ?? 0);
+      if (length >= READ_AT_ONCE_LENGTH) break;
+    }
+    return rows;
+  }
+}
+
+function parentOf(entry: StoredMessage): string | null {
+  return (entry.type !== "user" && entry.parentToolUseId) || null;
+}
+
+/** The text as it stands between the quotes of a JSON text. */
+function escaped(text: string): string {
+  return JSON.stringify(text).slice(1, -1);
+}
+
+/** Where to cut a text so that it has about this length, without tearing a character in two. */
+function pieceEnd(text: string, length: number): number {
+  return endsInHalfCharacter(text.slice(0, length)) ? length + 1 : length;
+}
+
+/** Characters beyond the first 65,536 take two places, and the database would replace a lone half. */
+export function endsInHalfCharacter(text: string): boolean {
+  const last = text.charCodeAt(text.length - 1);
+  return last >= 0xd800 && last <= 0xdbff;
+}

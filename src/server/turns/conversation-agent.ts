@@ -1,0 +1,206 @@
+import type { AgentDescriptor } from "#harness-contract/agents.ts";
+import type { ConfigOption, SessionInfo } from "#service-api/conversations.ts";
+import type { AgentRunner, AgentSession, AgentSessionEvents } from "../agents/port.ts";
+import { ServiceFailure } from "../http/failures.ts";
+import type { Log } from "../process/log.ts";
+import type { TurnStore } from "./store.ts";
+
+export interface ConversationAgentOptions {
+  conversation: { id: string; number: number };
+  runner: AgentRunner;
+  store: TurnStore;
+  /** Who works where, as the conversation has it now. Fails with a text for the user. */
+  target(): { agent: AgentDescriptor; folder: string };
+  /** Changes whenever the agent would have to be started anew to notice. */
+  environmentOf(agent: AgentDescriptor): string;
+  events: AgentSessionEvents;
+  log: Log;
+}
+
+/** What the first prompt has to tell an agent that has just been started. */
+export interface AgentNews {
+  isNew: boolean;
+  /** The earlier part of the conversation. */
+  hasForgotten: boolean;
+}
+
+const NO_NEWS: AgentNews = { isNew: false, hasForgotten: false };
+const MODE = "mode";
+const ASKING_MODE = "default";
+
+/** The agent process of one conversation. It is started when somebody needs it, and started again when it has gone. */
+export class ConversationAgent {
+  readonly #options: ConversationAgentOptions;
+  #session: AgentSession | undefined;
+  #opening: Promise<AgentSession> | undefined;
+  #ending: Promise<void> | undefined;
+  #life = new AbortController();
+  #environment = "";
+  /** While a prompt runs, nothing ends the agent but the turn itself. */
+  isBusy = false;
+  lastUsedAt = 0;
+  /** Whether the agent has worked, and wasn't only started in case. */
+  hasWorked = false;
+  #news = NO_NEWS;
+
+  constructor(options: ConversationAgentOptions) {
+    this.#options = options;
+  }
+
+  get isOpen(): boolean {
+    return this.#session !== undefined || this.#opening !== undefined;
+  }
+
+  /** One start at a time: whoever comes while the agent starts waits for the same one. */
+  async session(): Promise<AgentSession> {
+    this.lastUsedAt = Date.now();
+    if (this.isOutdated && !this.isBusy) void this.end();
+    if (this.#session) return this.#session;
+    this.#opening ??= this.#open().finally(() => {
+      this.#opening = undefined;
+    });
+    return this.#opening;
+  }
+
+  async info(): Promise<SessionInfo> {
+    return (await this.session()).info();
+  }
+
+  async setOption(configId: string, value: string): Promise<ConfigOption[]> {
+    const session = await this.session();
+    const configOptions = await session.setConfigOption(configId, value);
+    this.#remember({ [configId]: value });
+    return configOptions;
+  }
+
+  takeNews(): AgentNews {
+    const news = this.#news;
+    this.#news = NO_NEWS;
+    return news;
+  }
+
+  /** While held, the agent waits until its words are read. */
+  hold(isHeld: boolean): void {
+    this.#session?.hold(isHeld);
+  }
+
+  /** Whether settings have changed since the agent was started. */
+  get isOutdated(): boolean {
+    if (!this.#session) return false;
+    try {
+      return this.#environment !== this.#presentEnvironment(this.#options.target());
+    } catch {
+      // An agent that was deleted, or a folder that has gone: the next start says so.
+      return true;
+    }
+  }
+
+  /** Ends the process. Whoever waits for its start is told; the next one who needs it starts it again. */
+  end(): Promise<void> {
+    this.#life.abort();
+    const session = this.#session;
+    this.#session = undefined;
+    if (session) this.#ending = session.end();
+    return this.#ending ?? Promise.resolve();
+  }
+
+  async #open(): Promise<AgentSession> {
+    const { conversation, runner, store, log } = this.#options;
+    const life = new AbortController();
+    this.#life = life;
+    // Two processes on one session would each overwrite what the other remembers.
+    await this.#ending;
+    const target = this.#options.target();
+    const environment = this.#presentEnvironment(target);
+    const earlier = store.agentMemory(conversation.number).session;
+    const session = await runner.open(
+      {
+        agent: target.agent,
+        conversationId: conversation.id,
+        cwd: target.folder,
+        signal: life.signal,
+        ...(earlier && { resume: earlier }),
+      },
+      this.#eventsDuring(life.signal),
+    );
+    void session.exited.then(({ code, signal }) => {
+      log.info({ conversation: conversation.id, agent: target.agent.id, code, signal }, "agent.ended");
+      life.abort();
+      if (this.#session === session) this.#session = undefined;
+    });
+    try {
+      store.setSession(conversation.number, session.id);
+      await this.#applyOptions(session);
+      if (life.signal.aborted) throw new ServiceFailure(502, "The agent has ended right after its start.");
+    } catch (error) {
+      this.#ending = session.end();
+      throw error;
+    }
+    this.#environment = environment;
+    this.#news = { isNew: true, hasForgotten: !session.resumed };
+    this.#session = session;
+    return session;
+  }
+
+  #presentEnvironment({ agent, folder }: { agent: AgentDescriptor; folder: string }): string {
+    return `${folder}\n${this.#options.environmentOf(agent)}`;
+  }
+
+  /** An agent may forget what the user has chosen, and some begin in a mode that runs commands without asking. */
+  async #applyOptions(session: AgentSession): Promise<void> {
+    const chosen = this.#chosenOptions();
+    // The choice of a model decides what else there is to choose, so each look is a fresh one.
+    for (const id of session.info().configOptions.map((option) => option.id)) {
+      const option = session.info().configOptions.find((one) => one.id === id);
+      if (!option) continue;
+      const isMode = option.category === MODE || id === MODE;
+      const wanted = chosen[id] ?? (isMode ? ASKING_MODE : undefined);
+      const isOffered = option.options.some(({ value }) => value === wanted);
+      if (wanted === undefined || !isOffered || option.currentValue === wanted) continue;
+      try {
+        await session.setConfigOption(id, wanted);
+      } catch (cause) {
+        if (isMode) {
+          const name = option.options.find(({ value }) => value === wanted)?.name ?? wanted;
+          throw new ServiceFailure(502, `The agent could not be switched to the mode "${name}".`, { cause });
+        }
+        this.#options.log.warn({ option: id, error: cause }, "agent.optionRefused");
+      }
+    }
+  }
+
+  #chosenOptions(): Record<string, string> {
+    const { conversation, store } = this.#options;
+    return store.agentMemory(conversation.number).options;
+  }
+
+  #remember(options: Record<string, string>): void {
+    const { conversation, store } = this.#options;
+    store.setOptions(conversation.number, { ...this.#chosenOptions(), ...options });
+  }
+
+  /** What an ended agent still says is for nobody. */
+  #eventsDuring(life: AbortSignal): AgentSessionEvents {
+    const { events } = this.#options;
+    return {
+      onUpdate: (update) => !life.aborted && events.onUpdate(update),
+      onPermission: async (request) =>
+        life.aborted ? { optionId: undefined } : events.onPermission(request),
+      onElicitation: async (request) => (life.aborted ? { action: "cancel" } : events.onElicitation(request)),
+      onActivity: () => !life.aborted && events.onActivity(),
+      onTitle: (title) => !life.aborted && events.onTitle(title),
+      onInfo: (info) => {
+        if (life.aborted || !this.#session) return;
+        // An agent that leaves a mode by itself must not be put back into it later.
+        const chosen = this.#chosenOptions();
+        const changed = info.configOptions.filter(
+          ({ id, currentValue }) => chosen[id] !== undefined && chosen[id] !== currentValue,
+        );
+        if (changed.length > 0) {
+          this.#remember(Object.fromEntries(changed.map(({ id, currentValue }) => [id, currentValue])));
+        }
+        events.onInfo(info);
+      },
+    };
+  }
+}

@@ -1,0 +1,193 @@
+import { statSync } from "node:fs";
+import type { AgentDescriptor } from "#harness-contract/agents.ts";
+import type { AgentRunner } from "../agents/port.ts";
+import type { ConversationStore, StoredConversation } from "../conversations/store.ts";
+import type { GlobalEventHub } from "../events/global-events.ts";
+import { ServiceFailure } from "../http/failures.ts";
+import type { Log } from "../process/log.ts";
+import type { TranscriptSaver } from "../transcripts/saver.ts";
+import type { TranscriptStore } from "../transcripts/store.ts";
+import type { AgentNews } from "./conversation-agent.ts";
+import { LiveConversation } from "./live-conversation.ts";
+import { conversationSummary, timeReminder } from "./reminders.ts";
+import type { TurnStore } from "./store.ts";
+import { CANCELLED, SERVICE_STOPPED } from "./turn-end.ts";
+
+export interface LiveConversationsOptions {
+  conversations: ConversationStore;
+  turns: TurnStore;
+  transcripts: TranscriptStore;
+  saver: TranscriptSaver;
+  runner: AgentRunner;
+  /** Undefined when the agent was deleted. */
+  findAgent(id: string | undefined): AgentDescriptor | undefined;
+  environmentOf(agent: AgentDescriptor): string;
+  events: GlobalEventHub;
+  inactivityLimitMs: number;
+  log: Log;
+}
+
+const TIDY_EVERY_MS = 60_000;
+const AGENT_KEPT_MS = 10 * 60_000;
+const AGENTS_ALWAYS_KEPT = 4;
+
+/** The conversations that something goes on in. */
+export class LiveConversations {
+  readonly #options: LiveConversationsOptions;
+  readonly #live = new Map<string, LiveConversation>();
+  readonly #tidying: NodeJS.Timeout;
+  #isClosing = false;
+  #warmingUp: Promise<void> | undefined;
+  #nextToWarmUp: string | undefined;
+
+  constructor(options: LiveConversationsOptions) {
+    this.#options = options;
+    this.#tidying = setInterval(() => this.#tidy(), TIDY_EVERY_MS);
+    this.#tidying.unref();
+  }
+
+  get(id: string): LiveConversation {
+    const known = this.#live.get(id);
+    if (known) return known;
+    const stored = this.#options.conversations.find(id);
+    if (!stored) throw new ServiceFailure(404, "This conversation no longer exists.");
+    if (this.#isClosing) throw new ServiceFailure(503, "The program is being closed.");
+    const live = this.#open(stored);
+    this.#live.set(id, live);
+    return live;
+  }
+
+  /** Only when something goes on in it. */
+  find(id: string): LiveConversation | undefined {
+    return this.#live.get(id);
+  }
+
+  /**
+   * Starts the agent in the background, since a prompt will probably follow. One at a time, and only for the latest: a
+   * user who looks through his conversations needs no agent in each.
+   */
+  warmUp(id: string): void {
+    this.#nextToWarmUp = id;
+    this.#warmingUp ??= this.#warmUpLatest().finally(() => {
+      this.#warmingUp = undefined;
+    });
+  }
+
+  async #warmUpLatest(): Promise<void> {
+    for (let id = this.#nextToWarmUp; id && !this.#isClosing; id = this.#nextToWarmUp) {
+      this.#nextToWarmUp = undefined;
+      try {
+        await this.get(id).agent.session();
+      } catch (error) {
+        // Whoever needs the agent is told then.
+        this.#options.log.warn({ conversation: id, error }, "agent.warmUpFailed");
+      }
+      this.#endSpareAgents();
+    }
+  }
+
+  /** Ends everything that goes on in a conversation that is about to be deleted. */
+  async end(id: string): Promise<void> {
+    const live = this.#live.get(id);
+    if (!live) return;
+    await live.close(CANCELLED);
+    void live.agent.end();
+    this.#live.delete(id);
+    live.cutReaders();
+  }
+
+  /**
+   * Makes a change that agents may have to be started again for. Those that are at work finish their turn first; their
+   * ids are the answer.
+   */
+  async changeEnvironment(change: () => void | Promise<void>): Promise<{ busy: string[] }> {
+    await change();
+    const busy = new Set<string>();
+    for (const [id, live] of this.#live) {
+      if (!live.agent.isOutdated) continue;
+      const stored = this.#options.conversations.find(id);
+      if (!live.isRunning) void live.agent.end();
+      else if (stored) busy.add(agentIdOf(stored) ?? "");
+    }
+    return { busy: [...busy] };
+  }
+
+  async close(): Promise<void> {
+    this.#isClosing = true;
+    clearInterval(this.#tidying);
+    await Promise.all([...this.#live.values()].map((live) => live.close(SERVICE_STOPPED)));
+  }
+
+  #open({ id, number, status, extra }: StoredConversation): LiveConversation {
+    const { conversations, events, turns } = this.#options;
+    const name = () => conversations.find(id)?.name ?? "";
+    return new LiveConversation({
+      ...this.#options,
+      store: turns,
+      conversation: { id, number },
+      initialStatus: status,
+      target: () => this.#targetOf(id),
+      remindersFor: (news) => this.#reminders(number, JSON.parse(extra).cronTz, news),
+      onStatus: (present, userText) =>
+        events.send("conversation_status_changed", {
+          conversationId: id,
+          status: present,
+          name: name(),
+          userText,
+        }),
+      onTitle: (title) => {
+        if (conversations.isNamedByUser(number) || name() === title) return;
+        conversations.rename(number, title, false);
+        events.send("conversation_renamed", { conversationId: id });
+      },
+    });
+  }
+
+  #reminders(
+    conversation: number,
+    timeZone: string | undefined,
+    { isNew, hasForgotten }: AgentNews,
+  ): string[] {
+    if (!isNew) return [];
+    const [_prompt, ...earlier] = this.#options.transcripts.recentTexts(conversation);
+    const summary = hasForgotten ? conversationSummary(earlier) : undefined;
+    return [timeReminder(new Date(), timeZone), ...(summary ? [summary] : [])];
+  }
+
+  #targetOf(id: string): { agent: AgentDescriptor; folder: string } {
+    const stored = this.#options.conversations.find(id);
+    if (!stored) throw new ServiceFailure(404, "This conversation no longer exists.");
+    const agent = this.#options.findAgent(agentIdOf(stored));
+    if (!agent) throw new ServiceFailure(404, "This agent no longer exists.");
+    if (!statSync(stored.folder, { throwIfNoEntry: false })?.isDirectory()) {
+      throw new ServiceFailure(404, `The folder ${stored.folder} no longer exists.`);
+    }
+    return { agent, folder: stored.folder };
+  }
+
+  #tidy(): void {
+    this.#endSpareAgents();
+    for (const [id, live] of this.#live) {
+      if (live.isRunning) continue;
+      live.forgetFrames();
+      if (!live.isInUse) this.#live.delete(id);
+    }
+  }
+
+  /**
+   * The agents used last stay ready. Others stay for a while after their last turn, and not at all when they have only
+   * been started in case.
+   */
+  #endSpareAgents(): void {
+    const idle = [...this.#live.values()]
+      .filter((live) => live.agent.isOpen && !live.isRunning)
+      .sort((a, b) => b.agent.lastUsedAt - a.agent.lastUsedAt);
+    for (const { agent } of idle.slice(AGENTS_ALWAYS_KEPT)) {
+      if (!agent.hasWorked || Date.now() - agent.lastUsedAt > AGENT_KEPT_MS) void agent.end();
+    }
+  }
+}
+
+export function agentIdOf({ extra }: Pick<StoredConversation, "extra">): string | undefined {
+  return JSON.parse(extra).backend;
+}
