@@ -9,9 +9,9 @@ const NO_MODELS: EffectiveModels = { enabled: [], providers: {}, staleModels: []
 /** The model providers as agents see them, those of plug-ins included. */
 export function useEffectiveModels() {
   const client = useModelsClient();
-  const { data, isLoading, isError } = useQuery({
+  const { data, isLoading, isSuccess } = useQuery({
     queryKey: [...MODELS_QUERY_KEY, "effective"],
     queryFn: client.getEffectiveModels,
   });
-  return { state: data ?? NO_MODELS, isLoading, isError };
+  return { state: data ?? NO_MODELS, isLoading, isSuccess };
 }

@@ -1,9 +1,10 @@
 import { CircleAlert } from "lucide-react";
-import { useEffect, useRef } from "react";
+import { type ReactNode, useEffect, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { Button } from "#ui/button.tsx";
-import { EmptyState } from "#ui/empty-state.tsx";
+import { Icon } from "#ui/icon.tsx";
 import { Spinner } from "#ui/spinner.tsx";
+import { AcpHttpError, getErrorMessage } from "../client/service-errors.ts";
 import { hasLocalStream } from "../events/local-streams.ts";
 import { useAgentInit } from "../queries/agents.ts";
 import { useCancelTurn } from "../queries/cancel-turn.ts";
@@ -23,38 +24,60 @@ import { useConversationSync } from "./use-conversation-sync.ts";
 interface ConversationPageProps {
   conversationId: string;
   placeholder?: string;
+  /** Shown when the service doesn't know the conversation. */
+  notFound?: ReactNode;
 }
 
 /** One conversation: what was said and done, and the field to go on. Make it anew for each conversation. */
-export function ConversationPage({ conversationId, placeholder }: ConversationPageProps) {
-  const { t } = useTranslation("agent");
+export function ConversationPage({ conversationId, placeholder, notFound }: ConversationPageProps) {
   useConversationSync(conversationId);
   const { data: conversation, error } = useConversation(conversationId);
   const agentInit = useAgentInit(conversation?.extra.backend);
-  const connection = useAcpRuntimeStore((state) => state.connectionByConversation[conversationId]);
 
-  if (error && !conversation) return <ConnectFailure onRetry={agentInit.refetch} />;
+  if (!conversation && error instanceof AcpHttpError && error.status === 404) return notFound;
   return (
     <section className="flex min-w-0 flex-1 flex-col">
-      {connection === "reconnecting" && (
-        <p
-          role="status"
-          className="flex items-center justify-center gap-2 border-b bg-muted py-1.5 text-muted-foreground text-xs"
-        >
-          <Spinner size={12} />
-          {t("chat.reconnecting")}
-        </p>
-      )}
-      {agentInit.isError ? (
-        <ConnectFailure onRetry={agentInit.refetch} />
-      ) : (
-        <Talk conversationId={conversationId} placeholder={placeholder} agentReady={agentInit.isSuccess} />
-      )}
+      <ReconnectingLine conversationId={conversationId} />
+      <Talk
+        conversationId={conversationId}
+        placeholder={placeholder}
+        agentReady={agentInit.isSuccess}
+        failure={
+          agentInit.isError && (
+            <ConnectFailure
+              error={agentInit.error}
+              retrying={agentInit.isFetching}
+              onRetry={() => agentInit.refetch()}
+            />
+          )
+        }
+      />
     </section>
   );
 }
 
-function Talk({ conversationId, placeholder, agentReady }: ConversationPageProps & { agentReady: boolean }) {
+function ReconnectingLine({ conversationId }: { conversationId: string }) {
+  const { t } = useTranslation("agent");
+  const connection = useAcpRuntimeStore((state) => state.connectionByConversation[conversationId]);
+  if (connection !== "reconnecting") return null;
+  return (
+    <p
+      role="status"
+      className="flex items-center justify-center gap-2 border-b bg-muted py-1.5 text-muted-foreground text-xs"
+    >
+      <Spinner size={12} />
+      {t("chat.reconnecting")}
+    </p>
+  );
+}
+
+/** What was said stays readable whatever the agent does; only the field to go on needs it. */
+function Talk({
+  conversationId,
+  placeholder,
+  agentReady,
+  failure,
+}: Omit<ConversationPageProps, "notFound"> & { agentReady: boolean; failure: ReactNode }) {
   const { t } = useTranslation("agent");
   const messages = useMessageStore((state) => state.getMessages(conversationId));
   const { isLoading } = useConversationMessages(conversationId);
@@ -87,14 +110,15 @@ function Talk({ conversationId, placeholder, agentReady }: ConversationPageProps
           {request && (
             <PendingRequestPanel key={request.id} conversationId={conversationId} request={request} />
           )}
-          <div hidden={request !== undefined}>
+          {!request && failure}
+          <div hidden={request !== undefined || Boolean(failure)}>
             <ConversationInput
               ref={input}
               autoFocus
               value={draft}
               onValueChange={(text) => useDraftStore.getState().setDraft(conversationId, { text, files: [] })}
               placeholder={placeholder}
-              disabled={!agentReady}
+              canSend={agentReady}
               isStreaming={effectiveProcessing}
               isCancelling={runtime.status === "cancelling"}
               onSend={(text) => sendMessage({ prompt: [{ type: "text", text }] })}
@@ -135,16 +159,29 @@ function LoadingTranscript() {
   );
 }
 
-function ConnectFailure({ onRetry }: { onRetry(): void }) {
+function ConnectFailure({
+  error,
+  retrying,
+  onRetry,
+}: {
+  error: unknown;
+  retrying: boolean;
+  onRetry(): void;
+}) {
   const { t } = useTranslation("agent");
   return (
-    <EmptyState
-      className="m-auto"
-      icon={CircleAlert}
-      title={t("acp.connectFailedTitle")}
-      description={t("acp.connectFailedDesc")}
-    >
-      <Button onClick={() => onRetry()}>{t("acp.retry")}</Button>
-    </EmptyState>
+    <section role="alert" className="flex items-start gap-2.5 rounded-3xl px-4 py-3.5 ring ring-border">
+      <Icon of={CircleAlert} className="mt-0.5 text-destructive" />
+      <div className="min-w-0 flex-1 [overflow-wrap:anywhere]">
+        <h2 className="font-medium">{t("acp.connectFailedTitle")}</h2>
+        <p className="text-muted-foreground">{t("acp.connectFailedDesc")}</p>
+        <p className="mt-1 max-h-32 overflow-y-auto whitespace-pre-line text-muted-foreground text-xs">
+          {getErrorMessage(error)}
+        </p>
+      </div>
+      <Button busy={retrying} onClick={onRetry}>
+        {t("acp.retry")}
+      </Button>
+    </section>
   );
 }

@@ -10,6 +10,7 @@ import { useHasPanelContent, WorkspaceSidePanel } from "#agent/view/side-panel/w
 import { NO_PROJECT_ID } from "#service-api/conversations.ts";
 import { IconButton } from "#ui/icon-button.tsx";
 import { useWideWindow } from "#ui/narrow-window.ts";
+import { NotFound } from "../routes/not-found.tsx";
 import { Sidebar } from "../sidebar/sidebar.tsx";
 import { useAppStateStore } from "../stores/app-state.ts";
 import { AppBody, AppMain, AppShell, AppTopbar, AppWelcome } from "./app-shell.tsx";
@@ -75,6 +76,7 @@ function OpenConversation({ conversationId }: { conversationId: string }) {
           key={conversationId}
           conversationId={conversationId}
           placeholder={t("composer.placeholder")}
+          notFound={<NotFound />}
         />
         {hasInfo && info.open && (
           <WorkspaceSidePanel

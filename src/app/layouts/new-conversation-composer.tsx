@@ -1,6 +1,6 @@
 import { useNavigate } from "@tanstack/react-router";
 import { Bot, ChevronDown } from "lucide-react";
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useAgents } from "#agent/queries/agents.ts";
 import { useCreateConversation } from "#agent/queries/conversation-changes.ts";
@@ -33,7 +33,7 @@ export function NewConversationComposer({
   const navigate = useNavigate();
   const input = useRef<ConversationInputHandle>(null);
   const [error, setError] = useState<string>();
-  const { agents, agent, selectAgent, isLoading } = useAgentChoice();
+  const { agents, agent, selectAgent, isLoading, isUnreachable } = useAgentChoice();
   const { data: workspaces = [] } = useWorkspaceList();
   const { mutateAsync: createConversation, isPending } = useCreateConversation();
   const sendContext = useSendContext();
@@ -78,7 +78,8 @@ export function NewConversationComposer({
         ref={input}
         autoFocus={autoFocus}
         placeholder={placeholder}
-        disabled={isPending || isLoading}
+        disabled={isPending}
+        canSend={!isLoading}
         editorClassName="min-h-[92px] text-lg leading-6"
         onSend={send}
         rightTools={
@@ -93,18 +94,26 @@ export function NewConversationComposer({
           {error}
         </p>
       )}
-      <SetupNotice hasAgent={isLoading || agent !== undefined} />
+      <SetupNotice serviceUnreachable={isUnreachable} hasAgent={isLoading || agent !== undefined} />
     </>
   );
 }
 
+const RETRY_MS = 3000;
+
 function useAgentChoice() {
-  const { data = [], isLoading } = useAgents();
+  const { data = [], isLoading, isError, refetch } = useAgents();
   const [chosen, setChosen] = useState<string>();
   const agents = data.filter((each) => each.available !== false && each.enabled !== false);
   const agent =
     agents.find((each) => agentKey(each) === chosen) ?? agents.find((each) => each.active) ?? agents[0];
-  return { agents, agent, selectAgent: setChosen, isLoading };
+  // The host starts a service that has ended again; whoever waits here sees it come back.
+  useEffect(() => {
+    if (!isError) return;
+    const timer = setInterval(refetch, RETRY_MS);
+    return () => clearInterval(timer);
+  }, [isError, refetch]);
+  return { agents, agent, selectAgent: setChosen, isLoading, isUnreachable: isError };
 }
 
 function agentKey(agent: AgentListItem): string {

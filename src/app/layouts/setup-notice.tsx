@@ -7,30 +7,36 @@ import { Icon } from "#ui/icon.tsx";
 const SETTINGS_FILE = "~/.orvek/settings.json";
 
 /** What to write, as long as no screen writes it. */
-const MODEL_EXAMPLE = {
-  models: {
-    enabled: ["my-provider"],
-    providers: {
-      "my-provider": {
-        id: "my-provider",
-        name: "My provider",
-        baseUrl: "https://…",
-        apiKey: "…",
-        protocol: "anthropic",
-        models: ["model-name"],
-      },
-    },
-    defaultModel: { providerId: "my-provider", model: "model-name" },
+const MODEL_EXAMPLE = `"models": {
+  "providers": {
+    "my-provider": {
+      "id": "my-provider", "name": "My provider",
+      "baseUrl": "https://…", "apiKey": "…", "protocol": "anthropic",
+      "models": ["model-name"]
+    }
   },
-};
+  "enabled": ["my-provider"],
+  "defaultModel": { "providerId": "my-provider", "model": "model-name" }
+}`;
 
 /** Tells what is missing before the first answer can come, and how to add it. */
-export function SetupNotice({ hasAgent }: { hasAgent: boolean }) {
+export function SetupNotice({
+  serviceUnreachable,
+  hasAgent,
+}: {
+  serviceUnreachable: boolean;
+  hasAgent: boolean;
+}) {
   const { t } = useTranslation("web");
-  const { state, isLoading, isError } = useEffectiveModels();
-  const lacksModel = !isLoading && !isError && Object.keys(state.providers).length === 0;
-  if (hasAgent && !lacksModel) return null;
-  const topic = hasAgent ? "noModel" : "noAgent";
+  const { state, isSuccess } = useEffectiveModels();
+  const topic = serviceUnreachable
+    ? "serviceDown"
+    : !hasAgent
+      ? "noAgent"
+      : isSuccess && Object.keys(state.providers).length === 0
+        ? "noModel"
+        : undefined;
+  if (!topic) return null;
   return (
     <section role="status" className="mt-6 flex gap-2.5 px-4">
       <Icon of={CircleAlert} className="mt-0.5 text-warning" />
@@ -39,9 +45,9 @@ export function SetupNotice({ hasAgent }: { hasAgent: boolean }) {
         <p className="mt-0.5 text-pretty text-muted-foreground">
           {t(`setup.${topic}Hint`, { file: SETTINGS_FILE })}
         </p>
-        {hasAgent && (
+        {topic === "noModel" && (
           <div className="mt-3">
-            <CodeCard language="json" code={JSON.stringify(MODEL_EXAMPLE, null, 2)} size="compact" />
+            <CodeCard language="json" code={MODEL_EXAMPLE} size="compact" />
           </div>
         )}
       </div>

@@ -3,12 +3,10 @@ import {
   createRootRoute,
   createRoute,
   createRouter,
-  Link,
   type RouteComponent,
 } from "@tanstack/react-router";
-import { useTranslation } from "react-i18next";
-import { buttonLook } from "#ui/button.tsx";
 import { MainLayout } from "../layouts/main-layout.tsx";
+import { NotFound } from "./not-found.tsx";
 import { RootRoute } from "./root-route.tsx";
 
 const rootRoute = createRootRoute({ component: RootRoute as RouteComponent, notFoundComponent: NotFound });
@@ -45,16 +43,4 @@ function HomeRoute() {
 function ConversationRoute() {
   const { conversationId } = conversationRoute.useParams();
   return <MainLayout conversationId={conversationId} />;
-}
-
-function NotFound() {
-  const { t } = useTranslation("web");
-  return (
-    <div className="flex h-full flex-col items-center justify-center gap-3">
-      <p className="text-muted-foreground">{t("notFound.title")}</p>
-      <Link to="/" className={buttonLook()}>
-        {t("notFound.action")}
-      </Link>
-    </div>
-  );
 }

@@ -90,13 +90,14 @@ function Conversations({
   onNavigate,
 }: SidebarProjectListProps & { workspaceId: string; pageSize?: number; indented?: boolean }) {
   const { t } = useTranslation("agent");
-  const { data, isFetching, hasNextPage, fetchNextPage } = useWorkspaceConversations(
+  const { data, isFetching, isError, hasNextPage, fetchNextPage } = useWorkspaceConversations(
     workspaceId,
     true,
     pageSize,
   );
   const conversations = data?.pages.flatMap((page) => page.items) ?? [];
   if (conversations.length === 0) {
+    if (isError) return null;
     return isFetching ? (
       <div className={`flex h-7 items-center ${indented ? "pl-8" : "pl-2"}`}>
         <Spinner />

@@ -67,7 +67,7 @@ export function CodeLine({ tokens, lineNumber, gutterChars }: CodeLineProps) {
   return (
     <div className="flex min-h-[1lh] w-max min-w-full">
       <span
-        className="sticky left-0 shrink-0 select-none bg-code pr-3 pl-3 text-right text-muted-foreground/60"
+        className="sticky left-0 shrink-0 select-none bg-code pr-3 pl-3 text-right text-muted-foreground"
         style={{ width: `calc(${gutterChars}ch + 1.5rem)` }}
         aria-hidden
       >

@@ -19,6 +19,8 @@ export interface ConversationInputProps {
   onSend(text: string): unknown;
   onCancel?(): void;
   disabled?: boolean;
+  /** False while one may write but nobody is there to read. */
+  canSend?: boolean;
   isStreaming?: boolean;
   isCancelling?: boolean;
   placeholder?: string;
@@ -39,6 +41,7 @@ export function ConversationInput({
   onSend,
   onCancel,
   disabled = false,
+  canSend = true,
   isStreaming = false,
   isCancelling = false,
   placeholder = "Type a message...",
@@ -60,7 +63,7 @@ export function ConversationInput({
 
   function submitComposer() {
     const prompt = text.trim();
-    if (prompt === "" || disabled || isStreaming || isCancelling) return;
+    if (prompt === "" || disabled || !canSend || isStreaming || isCancelling) return;
     if (onSend(prompt) !== false) setText("");
   }
 
@@ -89,7 +92,7 @@ export function ConversationInput({
           <SendButton
             isStreaming={isStreaming}
             isCancelling={isCancelling}
-            disabled={disabled || text.trim() === ""}
+            disabled={disabled || !canSend || text.trim() === ""}
             onSend={submitComposer}
             onCancel={onCancel}
           />

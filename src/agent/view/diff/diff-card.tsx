@@ -96,7 +96,7 @@ function ColouredDiffBody({
 const SIGNS = {
   add: { mark: "+", row: "bg-diff-add", gutter: "text-success" },
   del: { mark: "-", row: "bg-diff-del", gutter: "text-destructive" },
-  context: { mark: "", row: "", gutter: "text-muted-foreground/80" },
+  context: { mark: "", row: "", gutter: "text-muted-foreground" },
 };
 
 export function DiffBody({ rows, onExpand, tokens }: DiffBodyProps) {
