@@ -6,10 +6,10 @@ export function ButtonGroup({ className, children }: { className?: string; child
   return (
     <div
       className={classNames(
-        "inline-flex [&>button:not(:first-child)]:rounded-l-none [&>button:not(:last-child)]:rounded-r-none",
+        "inline-flex [&>button:not(:first-of-type)]:rounded-l-none [&>button:not(:last-of-type)]:rounded-r-none",
         // The focus ring lies over the neighbour.
         "[&>button:focus-visible]:relative [&>button:focus-visible]:z-1",
-        "[&>button:not(:first-child)]:shadow-[inset_1px_0_color-mix(in_oklab,currentColor_24%,transparent)]",
+        "[&>button:not(:first-of-type)]:shadow-[inset_1px_0_color-mix(in_oklab,currentColor_24%,transparent)]",
         className,
       )}
     >
