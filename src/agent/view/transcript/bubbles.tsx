@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { AssistantMessage } from "#service-api/messages.ts";
 import { Button } from "#ui/button.tsx";
@@ -63,16 +63,17 @@ function UserMessageBody({ children }: { children: string }): ReactNode {
   const [overflowing, setOverflowing] = useState(false);
   const text = useRef<HTMLDivElement>(null);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another text needs measuring again
-  useLayoutEffect(() => {
+  useEffect(() => {
     const element = text.current;
     if (expanded || !element) return;
-    const measure = () => setOverflowing(element.scrollHeight - element.clientHeight > 1);
-    measure();
-    const observer = new ResizeObserver(measure);
+    // Its first call comes with the first layout. Asking for sizes earlier would lay out a long transcript once for
+    // each of its prompts.
+    const observer = new ResizeObserver(() =>
+      setOverflowing(element.scrollHeight - element.clientHeight > 1),
+    );
     observer.observe(element);
     return () => observer.disconnect();
-  }, [expanded, children]);
+  }, [expanded]);
 
   return (
     <>

@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo } from "react";
+import { type ReactNode, startTransition, useEffect, useMemo, useState } from "react";
 import type { ConversationMessage } from "#service-api/messages.ts";
 import { StickToBottomScroller } from "./stick-to-bottom-scroller.tsx";
 import { nodeKey } from "./tool-call-tree.ts";
@@ -17,12 +17,13 @@ interface MessageListProps {
 
 export function MessageList({ messages, isProcessing, stopped, emptyState, tail }: MessageListProps) {
   const turns = useMemo(() => groupIntoTurns(messages), [messages]);
+  const unseen = useUnseenTurns(turns.length);
   const lastTurn = turns.at(-1);
   if (!lastTurn) return <div className="min-h-0 flex-1">{emptyState}</div>;
   const lastNode = lastTurn.body.at(-1) ?? lastTurn.lead;
   return (
     <StickToBottomScroller isProcessing={isProcessing}>
-      {turns.map((turn) => {
+      {turns.slice(unseen).map((turn) => {
         const isLastTurn = turn === lastTurn;
         return (
           <TurnView
@@ -39,4 +40,18 @@ export function MessageList({ messages, isProcessing, stopped, emptyState, tail 
       {tail}
     </StickToBottomScroller>
   );
+}
+
+const TURNS_AT_ONCE = 20;
+
+/**
+ * How many turns at the start aren't drawn yet. A reader begins at the end, so a long transcript opens with its last
+ * turns and the others follow bit by bit, whenever the page has time.
+ */
+function useUnseenTurns(count: number): number {
+  const [drawn, setDrawn] = useState(TURNS_AT_ONCE);
+  useEffect(() => {
+    if (drawn < count) startTransition(() => setDrawn(drawn + TURNS_AT_ONCE));
+  }, [drawn, count]);
+  return Math.max(0, count - drawn);
 }
