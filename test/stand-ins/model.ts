@@ -26,6 +26,7 @@ import { answer } from "./model/answers.ts";
 import { anthropic } from "./model/anthropic.ts";
 import { chatCompletions } from "./model/chat-completions.ts";
 import { inputTokens, type ModelRequest, type Protocol, Refusal } from "./model/dialogue.ts";
+import { responses } from "./model/responses.ts";
 
 export interface ModelOptions {
   port?: number;
@@ -64,6 +65,7 @@ const KEPT_REQUESTS = 1000;
 const PROTOCOLS: Record<string, Protocol> = {
   "/v1/messages": anthropic,
   "/v1/chat/completions": chatCompletions,
+  "/v1/responses": responses,
 };
 
 /** The settings of a user whose only provider this is. */

@@ -22,7 +22,7 @@ function currentTurn(messages: Message[]): { prompt: string; results: Result[] }
 
 /** Without the notes that agents put among the user's words. */
 function spoken(text: string): string {
-  return text.replaceAll(/<([a-z]+(?:-[a-z]+)+)\b[^>]*>.*?<\/\1>/gs, "").trim();
+  return text.replaceAll(/<([a-z]+(?:[-_][a-z]+)+)\b[^>]*>.*?<\/\1>/gs, "").trim();
 }
 
 /** Agents also ask on their own account: for titles, summaries, judgements. */

@@ -119,7 +119,8 @@ function whole({ thinking, text, call, ...answer }: Answer, request: ModelReques
   };
 }
 
-function refusal({ status, message }: Refusal) {
+/** Both protocols of the family refuse alike. */
+export function refusal({ status, message }: Refusal) {
   const kinds: Record<number, [type: string, code: string]> = {
     401: ["invalid_request_error", "invalid_api_key"],
     404: ["invalid_request_error", "model_not_found"],

@@ -17,7 +17,12 @@ export function callFor(wish: Wish, { tools, ...request }: ModelRequest): Answer
 
   const tool = tools.find(({ name }) => TOOL_NAMES[wish.kind].test(name));
   if (tool) {
-    const values = "path" in wish ? { ...wish, path: absolute(wish.path, request) } : wish;
+    const values = {
+      ...wish,
+      ...("path" in wish && { path: absolute(wish.path, request) }),
+      // Has a sandboxed agent ask its user.
+      ...(wish.kind === "shell" && { access: "require_escalated" }),
+    };
     return { tool: tool.name, input: fill(tool.schema, values) };
   }
   const command = asCommand(wish);
@@ -43,7 +48,8 @@ const ARGUMENT_NAMES: Record<string, string[]> = {
   from: ["oldstring", "oldtext", "oldstr"],
   to: ["newstring", "newtext", "newstr"],
   command: ["command", "cmd"],
-  purpose: ["description"],
+  purpose: ["description", "justification"],
+  access: ["sandboxpermissions"],
   steps: ["todos", "plan", "items"],
   step: ["step", "content", "title"],
   label: ["label", "title"],
