@@ -1,6 +1,6 @@
 import type { AssistantMessage, ConversationMessage, ThinkingMessage } from "#service-api/messages.ts";
 import { readParentToolUseId } from "./harness-meta.ts";
-import { hasTextContent } from "./message-readers.ts";
+import { hasTextContent, parentToolUseIdOf } from "./message-readers.ts";
 import {
   applyEdit,
   type FoldContext,
@@ -36,7 +36,7 @@ export function messageChunkEdit(
   const id = messageId && messageId + idSuffix(type);
   const index = id
     ? findLastIndex(messages, (message) => message.id === id && message.type === type)
-    : lastTextIndex(messages, type);
+    : lastTextIndex(messages, type, parentToolUseId);
   const target = messages[index];
   const now = context.now();
   if (target) {
@@ -67,11 +67,16 @@ export function messageChunkEdit(
 
 /**
  * Agents that don't name their messages mean the one they are writing: the last entry, if it is of this type. The plan
- * stands beside the text and doesn't interrupt it.
+ * stands beside the text and doesn't interrupt it. What a sub-agent says and what the agent itself says never join.
  */
-function lastTextIndex(messages: readonly ConversationMessage[], type: TextType): number {
-  const last = findLastIndex(messages, (message) => !isPlanToolCall(message));
-  return messages[last]?.type === type ? last : -1;
+function lastTextIndex(
+  messages: readonly ConversationMessage[],
+  type: TextType,
+  parentToolUseId: string | undefined,
+): number {
+  const index = findLastIndex(messages, (message) => !isPlanToolCall(message));
+  const last = messages[index];
+  return last?.type === type && parentToolUseIdOf(last) === parentToolUseId ? index : -1;
 }
 
 export function uniqueMessageId(
