@@ -5,18 +5,16 @@ import { Button } from "#ui/button.tsx";
 import { Icon } from "#ui/icon.tsx";
 import { Spinner } from "#ui/spinner.tsx";
 import { AcpHttpError, getErrorMessage } from "../client/service-errors.ts";
-import { hasLocalStream } from "../events/local-streams.ts";
 import { useAgentInit } from "../queries/agents.ts";
 import { useCancelTurn } from "../queries/cancel-turn.ts";
 import { useConversation, useConversationMessages } from "../queries/conversations.ts";
 import { useSendMessage } from "../queries/send-message.ts";
-import { useConversationStatusStore } from "../stores/conversation-status-store.ts";
 import { useDraftStore } from "../stores/draft-store.ts";
 import { useMessageStore } from "../stores/message-store.ts";
 import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
 import { ConversationInput, type ConversationInputHandle } from "./composer/conversation-input.tsx";
 import { PendingRequestPanel } from "./panels/pending-request-panel.tsx";
-import { deriveProcessingState } from "./processing-state.ts";
+import { useProcessingState } from "./processing-state.ts";
 import { MessageList } from "./transcript/message-list.tsx";
 import { SubAgentsRunningLine } from "./transcript/sub-agents-running-line.tsx";
 import { useConversationSync } from "./use-conversation-sync.ts";
@@ -137,17 +135,6 @@ function Talk({
       </div>
     </>
   );
-}
-
-function useProcessingState(conversationId: string) {
-  const isProcessing = useAcpRuntimeStore((state) => state.getRuntime(conversationId).isProcessing);
-  const reported = useConversationStatusStore((state) => state.statusByConversation[conversationId]);
-  const { data: conversation } = useConversation(conversationId);
-  return deriveProcessingState({
-    isProcessing,
-    serverStatus: reported ?? conversation?.status,
-    hasLocalStream: hasLocalStream(conversationId),
-  });
 }
 
 function LoadingTranscript() {

@@ -13,6 +13,7 @@ import { Button } from "#ui/button.tsx";
 import { Menu, MenuItem, MenuLabel } from "#ui/menu.tsx";
 import { toast } from "#ui/toast.tsx";
 import { deriveConversationName } from "../conversation-name.ts";
+import { useAppStateStore } from "../stores/app-state.ts";
 import { SetupNotice } from "./setup-notice.tsx";
 
 interface NewConversationComposerProps {
@@ -37,6 +38,7 @@ export function NewConversationComposer({
   const { data: workspaces = [] } = useWorkspaceList();
   const { mutateAsync: createConversation, isPending } = useCreateConversation();
   const sendContext = useSendContext();
+  const expandProject = useAppStateStore((state) => state.expandProject);
 
   function send(text: string): boolean {
     if (!agent) {
@@ -64,6 +66,7 @@ export function NewConversationComposer({
         name: deriveConversationName(text) || agent.name,
         extra: project ? undefined : { noProject: true },
       });
+      if (project) expandProject(project.id);
       void sendConversationMessage(sendContext, id, { prompt: [{ type: "text", text }] });
       await navigate({ to: "/conversation/$conversationId", params: { conversationId: id } });
     } catch {

@@ -10,7 +10,7 @@ const SETTINGS_FILE = "~/.orvek/settings.json";
 const MODEL_EXAMPLE = `"models": {
   "providers": {
     "my-provider": {
-      "id": "my-provider", "name": "My provider",
+      "name": "My provider",
       "baseUrl": "https://…", "apiKey": "…", "protocol": "anthropic",
       "models": ["model-name"]
     }

@@ -30,6 +30,7 @@ interface AppState extends SavedAppState {
   toggleFilesPanel(): void;
   toggleGitPanel(): void;
   toggleProjectExpanded(id: string): void;
+  expandProject(id: string): void;
 }
 
 /** The user's choices about the interface. */
@@ -57,6 +58,8 @@ export const useAppStateStore = create<AppState>()(
         set(({ expandedProjectIds: ids }) => ({
           expandedProjectIds: ids.includes(id) ? ids.filter((each) => each !== id) : [...ids, id],
         })),
+      expandProject: (id) =>
+        set(({ expandedProjectIds: ids }) => ({ expandedProjectIds: ids.includes(id) ? ids : [...ids, id] })),
     }),
     {
       name: STORAGE_KEYS.appState,

@@ -11,6 +11,7 @@ import { ScrollArea } from "#ui/scroll-area.tsx";
 import { Spinner } from "#ui/spinner.tsx";
 import { TruncatedText } from "#ui/truncated-text.tsx";
 import { useMessageStore } from "../../stores/message-store.ts";
+import { useProcessingState } from "../processing-state.ts";
 import type { Todo } from "../tool-calls/todos.ts";
 import { deriveTodos } from "./todos.ts";
 
@@ -49,6 +50,7 @@ function TodosSection({ conversationId }: { conversationId: string }) {
     const outcome = answer?.type === "assistant" && turnOutcome(answer);
     return outcome === "interrupted" || outcome === "failed";
   });
+  const { effectiveProcessing } = useProcessingState(conversationId);
   const done = todos.filter((todo) => todo.status === "completed");
   const open = todos.filter((todo) => todo.status !== "completed");
   return (
@@ -59,7 +61,7 @@ function TodosSection({ conversationId }: { conversationId: string }) {
       actions={<span className="pr-1 font-normal tabular-nums">{`${done.length}/${todos.length}`}</span>}
     >
       {open.map((todo) => (
-        <TodoRow key={todo.content} todo={todo} stopped={stopped} />
+        <TodoRow key={todo.content} todo={todo} stopped={stopped} working={effectiveProcessing} />
       ))}
       {stopped && open.some((todo) => todo.status === "in_progress") && (
         <p className="px-2 py-1 text-pretty text-muted-foreground text-xs">{t("workspace.todosStopped")}</p>
@@ -90,12 +92,12 @@ const TODO_STATUS_STYLES = {
   pending: { icon: Circle, iconClass: "", text: "text-muted-foreground" },
 };
 
-function TodoRow({ todo, stopped }: { todo: Todo; stopped: boolean }) {
+/** Turns only while somebody works on it. */
+function TodoRow({ todo, stopped, working = false }: { todo: Todo; stopped: boolean; working?: boolean }) {
   const { icon, iconClass, text } = TODO_STATUS_STYLES[todo.status];
-  const works = todo.status === "in_progress" && !stopped;
   return (
     <div className="flex h-7 items-center gap-2 px-2 text-muted-foreground">
-      {works ? (
+      {working && todo.status === "in_progress" ? (
         <span className="grid size-4 shrink-0 place-items-center">
           <Spinner className="text-success" />
         </span>

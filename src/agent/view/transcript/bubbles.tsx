@@ -23,7 +23,7 @@ export function AssistantBubble({
   const stopped = showStopHint && endedBadly(message);
   return (
     <div className="group/message">
-      <ChatMarkdown text={message.content} incremental textGrowing={streaming} />
+      {message.content && <ChatMarkdown text={message.content} incremental textGrowing={streaming} />}
       {!streaming && (
         <>
           {editedFiles.length > 0 && <EditedFilesCard files={editedFiles} />}

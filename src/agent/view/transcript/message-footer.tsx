@@ -10,7 +10,11 @@ export function MessageFooter({ message, stopped }: { message: AssistantMessage;
   const hasText = message.content.trim() !== "";
   if (!hasText && !stopped) return null;
   return (
-    <div className="mt-1.5 flex min-h-6 items-start gap-2 text-muted-foreground text-xs">
+    <div
+      // Shows only under the pointer, and then in the room between two turns.
+      data-quiet-footer={stopped ? undefined : ""}
+      className="flex min-h-6 items-start gap-2 text-muted-foreground text-xs"
+    >
       {stopped && <StopReasonLine {...message} />}
       {hasText && (
         <span className="hover-fade ml-auto flex h-6 shrink-0 items-center gap-1.5 tabular-nums opacity-0 focus-within:opacity-100 group-hover/message:opacity-100">

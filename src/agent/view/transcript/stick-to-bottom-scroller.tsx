@@ -99,7 +99,7 @@ export function StickToBottomScroller({
         ref={scroller}
         className="h-full overflow-y-auto [mask-image:linear-gradient(to_top,transparent,#000_20px)] [scrollbar-gutter:stable_both-edges]"
       >
-        <div ref={content} className="mx-auto w-full max-w-[48rem] px-6 pt-6 pb-5">
+        <div ref={content} className="mx-auto w-full max-w-[48rem] px-6 pt-6">
           {children}
         </div>
       </div>

@@ -33,7 +33,7 @@ export const TranscriptRow = memo(
           // Room for focus rings: a row that the page may skip cuts off what stands out of it.
           "-mx-2 px-2",
           !props.isLast && "[contain-intrinsic-height:auto_120px] [content-visibility:auto]",
-          isStep ? STEP_CLASSES : "py-2 first:pt-0",
+          isStep ? STEP_CLASSES : "py-2 first:pt-0 has-data-quiet-footer:-mb-6",
         )}
       >
         {content}

@@ -35,16 +35,16 @@ export const TurnView = memo(function TurnView({
   const hintKey = stopHintKey(turn.body);
 
   const row = (node: TranscriptNode, folded = false) => {
-    const key = nodeKey(node);
-    const isLast = !folded && key === lastNodeKey;
+    const id = nodeKey(node);
+    const isLast = !folded && id === lastNodeKey;
     return (
       <TranscriptRow
-        key={key}
+        key={turn.body.indexOf(node)}
         node={node}
         isLast={isLast}
         isProcessing={!folded && processing}
         stopped={stopped}
-        showStopHint={key === hintKey}
+        showStopHint={id === hintKey}
         editedFiles={(isActiveTurn ? isLast : node === answer) ? editedFiles : undefined}
       />
     );

@@ -23,10 +23,6 @@ export function groupIntoTurns(messages: readonly ConversationMessage[]): Turn[]
   return turns;
 }
 
-export function turnKey(turn: Turn): string {
-  return turn.lead?.id ?? (turn.body[0] ? nodeKey(turn.body[0]) : "");
-}
-
 /** Index of the answer that a finished turn shows openly; the steps that led to it fold away. */
 export function finalAnswerIndex(body: readonly TranscriptNode[]): number {
   const tests: ((answer: AssistantMessage) => boolean)[] = [
