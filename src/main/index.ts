@@ -1,0 +1,51 @@
+/** The host: it starts first, opens the window, and starts, watches and stops the background service. */
+import { join } from "node:path";
+import { resolveOrvekDir } from "#harness/data-folder.ts";
+import { FS_PROTOCOL, ORVEK_APP_SCHEME } from "#service-api/origins.ts";
+import { createChromiumShell } from "#shell/chromium.ts";
+import { initializeApp } from "./app.ts";
+import { APP_NAME, APP_VERSION, PACKAGED, PATHS, RUN_AS_SCRIPT_VARIABLE } from "./build.ts";
+import { appendDesktopLog } from "./log/desktop-log.ts";
+import { raiseFirstWindow } from "./window/main-window.ts";
+import { installNavigationGuard } from "./window/navigation.ts";
+
+const shell = createChromiumShell({
+  name: APP_NAME,
+  id: "zodivu",
+  version: APP_VERSION,
+  packaged: PACKAGED,
+  folders: { resources: PATHS.resources, executable: PATHS.executable },
+  scriptRuntime: { path: process.execPath, switchVariable: RUN_AS_SCRIPT_VARIABLE },
+  relaunchCommand: PACKAGED
+    ? { path: PATHS.executable, args: process.argv.slice(2) }
+    : { path: process.execPath, args: process.argv.slice(1) },
+  crashDir: PACKAGED ? join(resolveOrvekDir(), "crash") : undefined,
+  debuggingPort: process.env.ORVEK_TEST_DEBUGGING_PORT
+    ? Number(process.env.ORVEK_TEST_DEBUGGING_PORT)
+    : undefined,
+});
+
+appendDesktopLog("main.bootstrap", { pid: process.pid });
+process.on("uncaughtException", (error) => appendDesktopLog("main.uncaughtException", { error }, "fatal"));
+process.on("unhandledRejection", (reason) =>
+  appendDesktopLog("main.unhandledRejection", { reason }, "error"),
+);
+
+if (await shell.app.acquireSingleInstance()) {
+  shell.app.onSecondInstance(() => raiseFirstWindow(shell));
+  shell.schemes.register([
+    { scheme: ORVEK_APP_SCHEME, streaming: false },
+    { scheme: FS_PROTOCOL, streaming: true },
+  ]);
+  installNavigationGuard(shell);
+  try {
+    await shell.app.start();
+    await initializeApp(shell);
+  } catch (error) {
+    appendDesktopLog("app.initialize.failed", { error }, "fatal");
+    console.error("Failed to initialize app:", error);
+    shell.app.quit();
+  }
+} else {
+  await shell.app.exit(0);
+}

@@ -1,0 +1,40 @@
+import type { DesktopShell } from "#shell/port.ts";
+import { appendDesktopLog } from "./log/desktop-log.ts";
+
+export type RestartReason = "user-requested" | "early-startup-gpu-crash" | "gpu-crash-loop";
+
+/** However the program ends, the service has been stopped before. */
+export function installQuitHandling({ app }: DesktopShell, stopServer: () => Promise<void>) {
+  let serverStopState: "idle" | "stopping" | "done" = "idle";
+
+  async function stopThenMarkDone(): Promise<void> {
+    try {
+      await stopServer();
+    } catch (error) {
+      // What can't be stopped must not keep the program from ending.
+      appendDesktopLog("server.stop.failed", { error }, "error");
+    }
+    serverStopState = "done";
+  }
+
+  app.onAllWindowsClosed(() => {
+    if (app.platform !== "darwin") app.quit();
+  });
+  app.onBeforeQuit((quit) => {
+    if (serverStopState === "done") return;
+    quit.hold();
+    if (serverStopState === "stopping") return;
+    serverStopState = "stopping";
+    appendDesktopLog("app.beforeQuit");
+    stopThenMarkDone().then(app.quit);
+  });
+
+  return {
+    async exitForRestart(reason: RestartReason): Promise<never> {
+      appendDesktopLog("app.restart.exit", { reason, relaunch: app.packaged });
+      await stopThenMarkDone();
+      if (app.packaged) app.relaunch();
+      return app.exit(0);
+    },
+  };
+}

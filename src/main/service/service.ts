@@ -1,0 +1,81 @@
+import { BUILD_COMMIT, PACKAGED, PATHS } from "../build.ts";
+import { appendDesktopLog } from "../log/desktop-log.ts";
+import { timeStartupPhase } from "../log/startup-phase.ts";
+import {
+  ensureLoopbackBypassesProxy,
+  healthUrl,
+  type PortReservation,
+  reservePort,
+  resolveRequestedPort,
+  serverOrigin,
+} from "./address.ts";
+import { buildBuiltinSettings } from "./builtin-settings.ts";
+import { checkServerHealth } from "./health.ts";
+import { spawnService, waitForListeningPort } from "./launch.ts";
+import { createRestartPolicy } from "./restart-policy.ts";
+import { createServiceSupervisor } from "./supervisor.ts";
+
+const RESTARTS = { baseDelayMs: 1000, maxDelayMs: 30_000, maxAttempts: 5, healthyResetMs: 60_000 };
+
+/** The background service as the host sees it: an address, fixed before the first window, and a process behind it. */
+export function createBackgroundService(showError: (text: string) => void) {
+  let reservation: PortReservation | undefined;
+  const supervisor = createServiceSupervisor({
+    spawn: launch,
+    reportedPort: PACKAGED ? waitForListeningPort : undefined,
+    policy: createRestartPolicy(RESTARTS),
+    log: appendDesktopLog,
+    showError,
+  });
+
+  async function launch(port: number) {
+    appendDesktopLog("server.spawn", {
+      packaged: PACKAGED,
+      serverEntry: PATHS.serviceEntry,
+      nativeBinding: PATHS.nativeBinding ?? null,
+      commit: BUILD_COMMIT,
+    });
+    const settings = await timeStartupPhase(appendDesktopLog, "server.builtinSettings", () =>
+      JSON.stringify(buildBuiltinSettings()),
+    );
+    // Nothing stands between the two: whatever takes the port meanwhile keeps the service from starting.
+    await reservation?.release();
+    reservation = undefined;
+    return spawnService(port, settings);
+  }
+
+  return {
+    /** The address that pages are told, before anything answers there. */
+    async reserveApiBase(): Promise<string> {
+      ensureLoopbackBypassesProxy();
+      const requested = resolveRequestedPort();
+      if (requested) return serverOrigin(requested);
+      reservation = await reservePort();
+      return serverOrigin(reservation.port);
+    },
+
+    /** Answers the address of a healthy service: one that already runs on a port that was asked for, or a new one. */
+    async ensureServer(): Promise<string> {
+      ensureLoopbackBypassesProxy();
+      const port = reservation?.port ?? resolveRequestedPort();
+      appendDesktopLog("server.ensure.start", {
+        packaged: PACKAGED,
+        requestedPort: port,
+        reserved: Boolean(reservation),
+        pid: process.pid,
+        noProxy: process.env.NO_PROXY ?? null,
+      });
+      if (port && !reservation) {
+        const health = await checkServerHealth(healthUrl(serverOrigin(port)));
+        appendDesktopLog("server.health.initial", { ...health });
+        if (health.ok) {
+          appendDesktopLog("server.reuse", { reason: "health_ok" });
+          return serverOrigin(port);
+        }
+      }
+      return supervisor.startServer(port);
+    },
+
+    stopServer: supervisor.stopServer,
+  };
+}

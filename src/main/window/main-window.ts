@@ -1,0 +1,30 @@
+import { API_BASE_CLI_ARG, preloadScript } from "#bridge/preload.ts";
+import { ORVEK_APP_ORIGIN } from "#service-api/origins.ts";
+import type { DesktopShell, ShellWindow } from "#shell/port.ts";
+import { APP_NAME, DEV_SERVER_URL } from "../build.ts";
+import { appendDesktopLog } from "../log/desktop-log.ts";
+
+const APP_BUNDLE_ENTRY_URL = `${ORVEK_APP_ORIGIN}/index.html`;
+const BOOT_BACKGROUND_DARK = "#0a0a0a";
+const BOOT_BACKGROUND_LIGHT = "#ffffff";
+
+export async function createWindow(shell: DesktopShell, apiBase: string): Promise<ShellWindow> {
+  const window = await shell.windows.create({
+    width: 1200,
+    height: 800,
+    title: APP_NAME,
+    backgroundColor: shell.app.prefersDark() ? BOOT_BACKGROUND_DARK : BOOT_BACKGROUND_LIGHT,
+    preload: preloadScript(),
+    pageArguments: [`${API_BASE_CLI_ARG}=${apiBase}`],
+  });
+  appendDesktopLog("window.created", { id: window.id });
+  await Promise.all([window.load(DEV_SERVER_URL ?? APP_BUNDLE_ENTRY_URL), window.maximize()]);
+  return window;
+}
+
+export async function raiseFirstWindow(shell: DesktopShell): Promise<void> {
+  const [window] = shell.windows.all();
+  if (!window) return;
+  if (await window.isMinimized()) await window.restore();
+  await window.focus();
+}
