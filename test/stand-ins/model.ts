@@ -22,7 +22,7 @@ import { text } from "node:stream/consumers";
 import { setImmediate, setTimeout } from "node:timers/promises";
 import { parseArgs } from "node:util";
 import type { ModelProtocol, ModelSettings } from "#service-api/models.ts";
-import { answer } from "./model/answers.ts";
+import { answer, currentTurn } from "./model/answers.ts";
 import { anthropic } from "./model/anthropic.ts";
 import { chatCompletions } from "./model/chat-completions.ts";
 import { inputTokens, type ModelRequest, type Protocol, Refusal } from "./model/dialogue.ts";
@@ -44,7 +44,7 @@ export interface LoggedRequest {
   /** The key's last letters. */
   key: string;
   tools: string[];
-  /** The last words from the user's side, with the notes that the agent put among them. */
+  /** What the user said last, without the notes that agents put among it. */
   prompt: string;
   system: string;
   status: number;
@@ -111,6 +111,8 @@ async function serve(
 ): Promise<void> {
   const path = new URL(request.url ?? "/", "http://localhost").pathname;
   if (path === "/log") return json(response, 200, requests);
+  // Agents look whether anybody is there.
+  if (request.method === "HEAD") return void response.end();
 
   const protocol = PROTOCOLS[path] ?? (request.headers["anthropic-version"] ? anthropic : chatCompletions);
   const body = JSON.parse((await text(request)) || "{}");
@@ -137,7 +139,7 @@ async function serve(
 
     const asked = protocol.read(body as never);
     entry.tools = asked.tools.map((tool) => tool.name);
-    entry.prompt = asked.messages.findLast((message) => message.from === "user")?.text ?? "";
+    entry.prompt = currentTurn(asked.messages).prompt;
     entry.system = asked.system;
     await speak(protocol, asked, response, options);
   } catch (error) {

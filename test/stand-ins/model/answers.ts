@@ -1,5 +1,5 @@
 import { type Answer, type Message, type ModelRequest, Refusal } from "./dialogue.ts";
-import { callFor, fillAnswer, type Wish } from "./tool-choice.ts";
+import { callFor, fillAnswer, TOOL_SEARCH, type Wish } from "./tool-choice.ts";
 import { markdownAbout, newContent, wordsAbout } from "./writing.ts";
 
 /** Follows the rules that `../model.ts` lists. */
@@ -11,12 +11,12 @@ export function answer(request: ModelRequest): Answer {
 type Result = Extract<Message, { from: "tool" }>;
 
 /** What the user said last, and what the tools have answered since. */
-function currentTurn(messages: Message[]): { prompt: string; results: Result[] } {
+export function currentTurn(messages: Message[]): { prompt: string; results: Result[] } {
   const start = messages.findLastIndex((message) => message.from === "user" && spoken(message.text));
   const since = messages.slice(start + 1).filter((message) => message.from === "tool");
   return {
     prompt: spoken(messages[start]?.text ?? ""),
-    results: since.filter((result) => result.tool !== "ToolSearch"),
+    results: since.filter((result) => result.tool !== TOOL_SEARCH),
   };
 }
 
@@ -31,19 +31,20 @@ function background(request: ModelRequest, prompt: string): Answer | undefined {
   if (request.answerSchema)
     return { text: JSON.stringify(fillAnswer(request.answerSchema, { title: titleOf(subject) })) };
   if (request.tools.length === 0 && /\btitle\b/i.test(request.system)) return { text: titleOf(subject) };
+  if (prompt.startsWith("[SUGGESTION MODE")) return { text: "show me the result" };
   if (/create a (detailed |concise )?summary/i.test(prompt))
     return { text: `<summary>\n${earlierPrompts(request.messages)}\n</summary>` };
 }
 
 function titleOf(text: string): string {
-  const words = text
+  const title = text
     .replace(/^(please|can you|could you|add|create|write|make|run|read|show|explain|tell me about)\s+/i, "")
     .replace(/^(an?|the)\s+/i, "")
-    .split(/\s+/)
-    .slice(0, 5)
+    .split(/\s+/, 5)
     .join(" ")
     .replace(/[.,;:!?]+$/, "");
-  return words.charAt(0).toUpperCase() + words.slice(1) || "New conversation";
+  // File names stay as they are.
+  return title.replace(/^\w(?![^ ]*\.)/, (letter) => letter.toUpperCase()) || "New conversation";
 }
 
 function earlierPrompts(messages: Message[]): string {
@@ -84,8 +85,11 @@ function reply(request: ModelRequest, prompt: string, results: Result[]): Answer
       : { text: "I have no tool for that here." };
   }
   if (done) {
-    const told = wishes.map((wish, index) => closing(wish, results[index]?.text.trim() ?? ""));
-    return { text: told.join("\n\n") };
+    const told = wishes.map((wish, index) =>
+      // What was only read to be changed needs no words.
+      wishes[index + 1]?.kind === "edit" ? [] : closing(wish, results[index]?.text.trim() ?? ""),
+    );
+    return { text: told.flat().join("\n\n") };
   }
 
   if (/what did I (say|ask)/i.test(prompt))

@@ -8,6 +8,7 @@ import {
   type Protocol,
   pieces,
   type Schema,
+  type Tool,
 } from "./dialogue.ts";
 
 /** The responses protocol: `/v1/responses`. */
@@ -17,9 +18,17 @@ interface Body {
   model: string;
   instructions?: string;
   input: string | Item[];
-  tools?: { type: string; name?: string; parameters?: Schema }[];
+  tools?: OfferedTool[];
   text?: { format?: { schema?: Schema } };
   stream?: boolean;
+}
+
+interface OfferedTool {
+  type: string;
+  name?: string;
+  parameters?: Schema;
+  /** Of a namespace. */
+  tools?: OfferedTool[];
 }
 
 interface Item {
@@ -51,12 +60,18 @@ function read(body: Body): ModelRequest {
       const files = parts.filter((part) => !part.type.endsWith("text")).length;
       return [{ from: item.role === "assistant" ? "assistant" : "user", text: textOf(item), files }];
     }),
-    tools: (body.tools ?? [])
-      .filter((tool) => tool.type === "function")
-      .map(({ name = "", parameters = {} }) => ({ name, schema: parameters })),
+    tools: readTools(body.tools ?? []),
     answerSchema: body.text?.format?.schema,
     stream: body.stream ?? false,
   };
+}
+
+function readTools(tools: OfferedTool[]): Tool[] {
+  return tools.flatMap(({ type, name = "", parameters = {}, tools = [] }) =>
+    type === "function"
+      ? { name, schema: parameters }
+      : readTools(tools).map((tool) => ({ ...tool, name: `${name}/${tool.name}` })),
+  );
 }
 
 function textOf({ content }: Item): string {
@@ -72,7 +87,14 @@ type OutputItem =
       role: "assistant";
       content: { type: "output_text"; text: string; annotations: [] }[];
     }
-  | { type: "function_call"; id: string; call_id: string; name: string; arguments: string };
+  | {
+      type: "function_call";
+      id: string;
+      call_id: string;
+      name: string;
+      namespace?: string;
+      arguments: string;
+    };
 
 function* stream(answer: Answer, request: ModelRequest): Iterable<string> {
   const response = whole(answer, request);
@@ -138,7 +160,8 @@ function whole(answer: Answer, request: ModelRequest) {
     items.push({ type: "message", id: `msg_${id}`, role: "assistant", content });
   }
   if (answer.call) {
-    const call = { name: answer.call.tool, arguments: JSON.stringify(answer.call.input) };
+    const [name = "", namespace] = answer.call.tool.split("/").reverse();
+    const call = { name, namespace, arguments: JSON.stringify(answer.call.input) };
     items.push({ type: "function_call", id: `fc_${id}`, call_id: `call_${id}`, ...call });
   }
   return {

@@ -12,33 +12,43 @@ export type Wish =
   | { kind: "named"; name: string; input: unknown };
 
 /** Finds the agent's tool for a wish and fills its schema; undefined when no tool can do it. */
-export function callFor(wish: Wish, { tools, ...request }: ModelRequest): Answer["call"] {
-  if (wish.kind === "named") return namedCall(wish.name, wish.input, { tools, ...request });
-
-  const tool = tools.find(({ name }) => TOOL_NAMES[wish.kind].test(name));
-  if (tool) {
-    const values = {
-      ...wish,
-      ...("path" in wish && { path: absolute(wish.path, request) }),
-      // Has a sandboxed agent ask its user.
-      ...(wish.kind === "shell" && { access: "require_escalated" }),
+export function callFor(wish: Wish, request: ModelRequest): Answer["call"] {
+  const isFit = (name: string) =>
+    wish.kind === "named"
+      ? name.toLowerCase().endsWith(wish.name.toLowerCase())
+      : TOOL_NAMES[wish.kind].test(name);
+  const tool = request.tools.find(({ name }) => isFit(name));
+  if (tool)
+    return {
+      tool: tool.name,
+      input: wish.kind === "named" ? wish.input : fill(tool.schema, valuesOf(wish, request)),
     };
-    return { tool: tool.name, input: fill(tool.schema, values) };
-  }
+
+  // Some agents only name most of their tools, and hand out the schema on request.
+  const named = request.system.split("\n").find((line) => /^[\w-]+$/.test(line) && isFit(line));
+  if (named && request.tools.some(({ name }) => name === TOOL_SEARCH))
+    return { tool: TOOL_SEARCH, input: { query: `select:${named}` } };
+
   const command = asCommand(wish);
-  return command
-    ? callFor({ kind: "shell", command, purpose: "Work on a file" }, { tools, ...request })
-    : undefined;
+  return command ? callFor({ kind: "shell", command, purpose: "Work on a file" }, request) : undefined;
+}
+
+export const TOOL_SEARCH = "ToolSearch";
+
+function valuesOf(wish: Wish, request: ModelRequest): Record<string, unknown> {
+  if ("path" in wish) return { ...wish, path: absolute(wish.path, request) };
+  // Has a sandboxed agent ask its user.
+  return wish.kind === "shell" ? { ...wish, access: "require_escalated" } : { ...wish };
 }
 
 /** The agents' names for the same tool, behind whatever prefix a tool server puts before them. */
 const TOOL_NAMES: Record<Exclude<Wish["kind"], "named">, RegExp> = {
-  write: /(^|_)(write|write_file|create_file)$/i,
-  edit: /(^|_)(edit|edit_file|str_replace)$/i,
-  read: /(^|_)(read|read_file)$/i,
-  shell: /(^|_)(bash|shell|shell_command|exec_command|run_command)$/i,
-  plan: /(^|_)(todowrite|todo_write|update_plan)$/i,
-  ask: /(^|_)(askuserquestion|ask_user_question|question)$/i,
+  write: /(^|[_/])(write|write_file|create_file)$/i,
+  edit: /(^|[_/])(edit|edit_file|str_replace)$/i,
+  read: /(^|[_/])(read|read_file)$/i,
+  shell: /(^|[_/])(bash|shell|shell_command|exec_command|run_command)$/i,
+  plan: /(^|[_/])(todowrite|todo_write|update_plan)$/i,
+  ask: /(^|[_/])(askuserquestion|ask_user_question|question)$/i,
 };
 
 /** The agents' names for the same argument, in small letters and without underscores. */
@@ -99,16 +109,6 @@ export function fillAnswer(schema: Schema, values: Record<string, unknown>): unk
   return placeholder({ type: "object", ...schema }, values);
 }
 
-function namedCall(name: string, input: unknown, { tools, system }: ModelRequest): Answer["call"] {
-  const isIt = (candidate: string) => candidate.toLowerCase().endsWith(name.toLowerCase());
-  const offered = tools.find((tool) => isIt(tool.name));
-  if (offered) return { tool: offered.name, input };
-  // Some agents name most of their tools only, and hand out the schema on request.
-  const search = tools.find((tool) => tool.name === "ToolSearch");
-  const listed = system.split("\n").find((line) => /^\w+$/.test(line) && isIt(line));
-  return search && listed ? { tool: search.name, input: { query: `select:${listed}` } } : undefined;
-}
-
 function asCommand(wish: Wish): string | undefined {
   switch (wish.kind) {
     case "write":
@@ -124,7 +124,7 @@ function quoted(word: string): string {
   return `'${word.replaceAll("'", `'\\''`)}'`;
 }
 
-function absolute(path: string, { system, messages }: Omit<ModelRequest, "tools">): string {
+function absolute(path: string, { system, messages }: ModelRequest): string {
   if (isAbsolute(path)) return path;
   const told = [system, ...messages.map((message) => message.text)].join("\n");
   const folder = told.match(/(?:working directory: *|<cwd>)([^\n<]+)/i)?.[1];
