@@ -65,6 +65,7 @@ export function ConversationInput({
     const prompt = text.trim();
     if (prompt === "" || disabled || !canSend || isStreaming || isCancelling) return;
     if (onSend(prompt) !== false) setText("");
+    editor.current?.focus();
   }
 
   return (
