@@ -3,15 +3,16 @@ import { classNames } from "./class-names.ts";
 import { Icon, type IconSource } from "./icon.tsx";
 import type { Tone } from "./tone.ts";
 
+// The text is a shade stronger than its tone: badges are small, and often lie on a selected row.
 const TONES: Record<Tone, string> = {
   muted: "bg-tint/6 text-muted-foreground",
   foreground: "bg-tint/8 text-foreground",
-  brand: "bg-brand/12 text-brand",
-  info: "bg-info/12 text-info",
-  success: "bg-success/12 text-success",
-  warning: "bg-warning/12 text-warning",
-  high: "bg-high/12 text-high",
-  destructive: "bg-destructive/12 text-destructive",
+  brand: "bg-brand/12 text-[color-mix(in_oklab,var(--color-brand)_82%,var(--foreground))]",
+  info: "bg-info/12 text-[color-mix(in_oklab,var(--color-info)_82%,var(--foreground))]",
+  success: "bg-success/12 text-[color-mix(in_oklab,var(--color-success)_82%,var(--foreground))]",
+  warning: "bg-warning/12 text-[color-mix(in_oklab,var(--color-warning)_82%,var(--foreground))]",
+  high: "bg-high/12 text-[color-mix(in_oklab,var(--color-high)_82%,var(--foreground))]",
+  destructive: "bg-destructive/12 text-[color-mix(in_oklab,var(--destructive)_82%,var(--foreground))]",
 };
 
 export function Badge({

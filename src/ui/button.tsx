@@ -74,7 +74,7 @@ const VARIANTS: Record<ButtonVariant, string> = {
   ghost:
     "text-foreground not-data-disabled:hover:bg-tint/6 not-data-disabled:active:bg-tint/11 popped:bg-tint/8",
   destructive:
-    "bg-destructive/9 text-destructive not-data-disabled:hover:bg-destructive/15 not-data-disabled:active:bg-destructive/21",
+    "bg-destructive/9 text-destructive not-data-disabled:hover:bg-destructive/15 not-data-disabled:hover:text-[color-mix(in_oklab,var(--destructive)_78%,var(--foreground))] not-data-disabled:active:bg-destructive/21 not-data-disabled:active:text-[color-mix(in_oklab,var(--destructive)_78%,var(--foreground))]",
   "destructive-solid":
     "bg-destructive text-background not-data-disabled:hover:bg-[color-mix(in_oklab,var(--destructive)_90%,var(--foreground))] not-data-disabled:active:bg-[color-mix(in_oklab,var(--destructive)_80%,var(--foreground))]",
   link: "text-brand underline-offset-3 not-data-disabled:hover:underline not-data-disabled:active:text-[color-mix(in_oklab,var(--color-brand)_75%,var(--foreground))]",

@@ -1,4 +1,4 @@
-import type { ComponentPropsWithRef, ReactNode } from "react";
+import { type ComponentPropsWithRef, type ReactNode, useRef } from "react";
 import { classNames } from "./class-names.ts";
 import { Icon, type IconSource } from "./icon.tsx";
 
@@ -13,8 +13,8 @@ export function Card({ className, ...rest }: ComponentPropsWithRef<"div">) {
 }
 
 /**
- * A card that opens something while the switch, link or button on it does not. The whole face is one button that lies
- * under the other controls, so there are no buttons inside buttons.
+ * A card that opens something while the switch, link or button on it does not. A button as large as the card lies under
+ * its content, so there are no buttons inside buttons.
  */
 export function ClickableCard({
   label,
@@ -28,21 +28,27 @@ export function ClickableCard({
   className?: string;
   children: ReactNode;
 }) {
+  const face = useRef<HTMLButtonElement>(null);
   return (
+    // The keyboard presses the button; this also catches clicks on the text above it.
     <Card
+      onClick={(event) => {
+        const control = (event.target as Element).closest(CONTROLS);
+        if (control === null || control === face.current) onClick();
+      }}
       className={classNames(
-        "relative flex flex-col p-3 transition-shadow duration-100 has-[>button:hover]:shadow-[0_4px_12px_-4px_oklch(0.25_0.03_262/14%)] has-[>button:hover]:ring-input",
-        // The text lets clicks through to the button below; only controls take their own.
-        "[&>:not(button:first-child)]:pointer-events-none [&>:not(button:first-child)]:relative",
-        "[&_:is(button,a,input,[role=switch]):not(:first-child)]:pointer-events-auto [&_[data-takes-clicks]]:pointer-events-auto",
+        "relative p-3 transition-shadow duration-100 *:relative",
+        "hover:ring-input hover:[&:not(:has(button:not(:first-child):hover))]:shadow-[0_4px_12px_-4px_oklch(0.25_0.03_262/14%)]",
         className,
       )}
     >
-      <button type="button" aria-label={label} onClick={onClick} className="absolute inset-0 rounded-lg" />
+      <button ref={face} type="button" aria-label={label} className="absolute! inset-0 rounded-lg" />
       {children}
     </Card>
   );
 }
+
+const CONTROLS = "button, a, input, select, textarea, label, [role='switch'], [role='menuitem']";
 
 /** The square at the head of a card or dialog: an image scaled to fit, or an icon */
 export function IconTile({

@@ -2,7 +2,7 @@ import { useRef, useState } from "react";
 import { TextInput, type TextInputProps } from "./text-input.tsx";
 
 /**
- * A field that saves when it is left or on Enter; Escape takes the stored text back. While it is being edited, a new
+ * A field that saves on Enter and when it is left; Escape takes the stored text back. While it is being edited, a new
  * `value` from outside waits, so nothing vanishes under the user's hands.
  */
 export function DraftInput({
@@ -15,32 +15,36 @@ export function DraftInput({
   onSave: (value: string) => void;
 }) {
   const [draft, setDraft] = useState<string | null>(null);
-  // Escape leaves the field in the same moment, before the cleared draft is drawn.
-  const givenUp = useRef(false);
+  const saved = useRef(value);
+
+  function save() {
+    if (draft === null || draft === saved.current) return;
+    saved.current = draft;
+    onSave(draft);
+  }
+
   return (
     <TextInput
       {...rest}
       value={draft ?? value}
       onValueChange={setDraft}
       onFocus={(event) => {
-        givenUp.current = false;
+        saved.current = value;
         rest.onFocus?.(event);
       }}
       onBlur={(event) => {
-        if (draft !== null && draft !== value && !givenUp.current) onSave(draft);
+        save();
         setDraft(null);
         rest.onBlur?.(event);
       }}
       onKeyDown={(event) => {
         rest.onKeyDown?.(event);
         if (event.nativeEvent.isComposing) return;
+        if (event.key === "Enter") save();
         if (event.key === "Escape" && draft !== null) {
-          event.stopPropagation();
-          givenUp.current = true;
-        }
-        if (event.key === "Enter" || (event.key === "Escape" && draft !== null)) {
           event.preventDefault();
-          event.currentTarget.blur();
+          event.stopPropagation();
+          setDraft(null);
         }
       }}
     />

@@ -32,6 +32,16 @@ export function InlineRename({
     action();
   }
 
+  /** After a key, the row that takes the place again gets the focus. */
+  function finishByKey(action: () => void) {
+    const place = input.current?.parentElement;
+    finish(action);
+    requestAnimationFrame(() => {
+      if (document.activeElement === document.body)
+        place?.querySelector<HTMLElement>("button, a[href]")?.focus();
+    });
+  }
+
   return (
     <input
       {...rest}
@@ -45,10 +55,10 @@ export function InlineRename({
         if (event.nativeEvent.isComposing) return;
         if (event.key === "Enter") {
           event.preventDefault();
-          finish(onCommit);
+          finishByKey(onCommit);
         } else if (event.key === "Escape") {
           event.preventDefault();
-          finish(onCancel);
+          finishByKey(onCancel);
         }
       }}
       className={classNames(

@@ -1,7 +1,7 @@
 import { Combobox as Base } from "@base-ui/react/combobox";
-import { useVirtualizer } from "@tanstack/react-virtual";
+import { useVirtualizer, type Virtualizer } from "@tanstack/react-virtual";
 import { Check, Search } from "lucide-react";
-import { type ReactElement, type ReactNode, useState } from "react";
+import { type ReactElement, type ReactNode, type Ref, useImperativeHandle, useRef, useState } from "react";
 import { classNames } from "./class-names.ts";
 import { EmptyState } from "./empty-state.tsx";
 import { Icon, type IconSource } from "./icon.tsx";
@@ -17,6 +17,8 @@ export interface SearchOption {
   /** A quiet note at the row's end */
   note?: ReactNode;
 }
+
+type Rows = Virtualizer<HTMLElement, Element>;
 
 const ROW_HEIGHT_PX = 28;
 
@@ -57,6 +59,8 @@ export function SearchSelect({
 }) {
   const texts = useKitTexts();
   const [open, setOpen] = useState(false);
+  const [box, setBox] = useState<HTMLElement | null>(null);
+  const rows = useRef<Rows>(null);
 
   function changeOpen(next: boolean) {
     setOpen(next);
@@ -76,8 +80,13 @@ export function SearchSelect({
       onInputValueChange={(query) => onQueryChange?.(query)}
       open={open}
       onOpenChange={changeOpen}
+      onItemHighlighted={(option, { reason, index }) => {
+        // A row that is out of sight isn't drawn, so the highlight can't scroll to it by itself.
+        if (option && reason !== "pointer") queueMicrotask(() => rows.current?.scrollToIndex(index));
+      }}
     >
-      <Base.Trigger render={trigger} />
+      {/* The field inside is the combobox. This is the button that opens it, named by its text. */}
+      <Base.Trigger render={trigger} role="button" />
       <Base.Portal>
         <Base.Positioner
           side={side}
@@ -88,6 +97,7 @@ export function SearchSelect({
         >
           <Base.Popup
             data-floating
+            aria-label={searchPlaceholder}
             className={classNames(menuPanel, "flex w-64 flex-col overflow-hidden", className)}
           >
             <span className={classNames(fieldBox, "mb-1 h-7 shrink-0 rounded-sm px-2")}>
@@ -101,8 +111,11 @@ export function SearchSelect({
             <Base.Empty>
               <EmptyState title={emptyText ?? texts.noResults} />
             </Base.Empty>
-            <Base.List className="min-h-0 outline-none">
-              <Options open={open} />
+            <Base.List
+              ref={setBox}
+              className="max-h-72 min-h-0 overflow-y-auto overscroll-contain outline-none"
+            >
+              <Options open={open} box={box} ref={rows} />
             </Base.List>
             {footer?.(() => changeOpen(false))}
           </Base.Popup>
@@ -112,9 +125,8 @@ export function SearchSelect({
   );
 }
 
-function Options({ open }: { open: boolean }) {
+function Options({ open, box, ref }: { open: boolean; box: HTMLElement | null; ref: Ref<Rows> }) {
   const options = Base.useFilteredItems<SearchOption>();
-  const [box, setBox] = useState<HTMLDivElement | null>(null);
   const virtualizer = useVirtualizer({
     enabled: open,
     count: options.length,
@@ -122,33 +134,32 @@ function Options({ open }: { open: boolean }) {
     estimateSize: () => ROW_HEIGHT_PX,
     overscan: 12,
   });
+  useImperativeHandle(ref, () => virtualizer);
   if (options.length === 0) return null;
   return (
-    <div role="presentation" ref={setBox} className="max-h-72 overflow-y-auto overscroll-contain">
-      <div role="presentation" className="relative" style={{ height: virtualizer.getTotalSize() }}>
-        {virtualizer.getVirtualItems().map((item) => {
-          const option = options[item.index];
-          if (!option) return null;
-          return (
-            <Base.Item
-              key={option.id}
-              index={item.index}
-              value={option}
-              aria-setsize={options.length}
-              aria-posinset={item.index + 1}
-              className={classNames(menuRow, "absolute top-0 left-0 h-7")}
-              style={{ transform: `translateY(${item.start}px)` }}
-            >
-              {option.icon && <Icon of={option.icon} className="text-muted-foreground" />}
-              <span className="min-w-0 flex-1 truncate">{option.label}</span>
-              {option.note && <span className="shrink-0 text-muted-foreground text-xs">{option.note}</span>}
-              <Base.ItemIndicator className="text-muted-foreground">
-                <Icon of={Check} size={14} />
-              </Base.ItemIndicator>
-            </Base.Item>
-          );
-        })}
-      </div>
+    <div role="presentation" className="relative" style={{ height: virtualizer.getTotalSize() }}>
+      {virtualizer.getVirtualItems().map((item) => {
+        const option = options[item.index];
+        if (!option) return null;
+        return (
+          <Base.Item
+            key={option.id}
+            index={item.index}
+            value={option}
+            aria-setsize={options.length}
+            aria-posinset={item.index + 1}
+            className={classNames(menuRow, "absolute top-0 left-0 h-7")}
+            style={{ transform: `translateY(${item.start}px)` }}
+          >
+            {option.icon && <Icon of={option.icon} className="text-muted-foreground" />}
+            <span className="min-w-0 flex-1 truncate">{option.label}</span>
+            {option.note && <span className="shrink-0 text-muted-foreground text-xs">{option.note}</span>}
+            <Base.ItemIndicator className="text-muted-foreground">
+              <Icon of={Check} size={14} />
+            </Base.ItemIndicator>
+          </Base.Item>
+        );
+      })}
     </div>
   );
 }

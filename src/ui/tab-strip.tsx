@@ -34,14 +34,15 @@ export function TabStrip({
 }) {
   const idPrefix = useId();
   const strip = useRef<HTMLDivElement>(null);
+  const closedByKey = useRef(false);
   const active = tabs.some((tab) => tab.id === activeId) ? activeId : tabs[0]?.id;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the number of tabs moves the active one
   useEffect(() => {
-    strip.current?.querySelector("[aria-selected='true']")?.parentElement?.scrollIntoView({
-      block: "nearest",
-      inline: "nearest",
-    });
+    const tab = strip.current?.querySelector<HTMLElement>("[aria-selected='true']");
+    tab?.parentElement?.scrollIntoView({ block: "nearest", inline: "nearest" });
+    if (closedByKey.current) tab?.focus();
+    closedByKey.current = false;
   }, [activeId, tabs.length]);
 
   function moveByKey(event: KeyboardEvent, index: number) {
@@ -54,6 +55,7 @@ export function TabStrip({
       document.getElementById(`${idPrefix}${next.id}`)?.focus();
     } else if (event.key === "Delete") {
       event.preventDefault();
+      closedByKey.current = true;
       onClose(tabs[index]?.id ?? "");
     }
   }

@@ -41,7 +41,6 @@ function show(
     title,
     description,
     type: kind,
-    priority: kind === "error" ? "high" : "low",
     timeout: durationMs ?? DURATIONS_MS[kind],
     actionProps: action && { children: action.label, onClick: action.onClick },
   });
@@ -53,6 +52,10 @@ const LOOKS: Record<Kind, { icon: IconSource; tone: Tone }> = {
   info: { icon: Info, tone: "info" },
   warning: { icon: TriangleAlert, tone: "warning" },
 };
+
+// The library makes dialogs of them, which they are not: they tell something and ask for nothing.
+const STATUS = { role: "status", tabIndex: undefined, "aria-modal": undefined };
+const ALERT = { ...STATUS, role: "alert" };
 
 /** Where the toasts appear, above everything else; `Kit` places it. */
 export function ToastHost() {
@@ -80,7 +83,9 @@ function ToastList() {
       <Base.Root
         key={entry.id}
         toast={entry}
-        swipeDirection="up"
+        // No swiping: an error's text can be selected and copied.
+        swipeDirection={[]}
+        {...(entry.type === "error" ? ALERT : STATUS)}
         className={classNames(
           "pointer-events-auto rounded-xl bg-popover text-foreground shadow-md",
           "transition-[opacity,translate] duration-180 ease-settle",
@@ -97,7 +102,12 @@ function ToastList() {
               <Base.Action className="mt-1" render={<Button variant="link" size="xs" />} />
             )}
           </div>
-          <Base.Close render={<IconButton icon={X} label={texts.close} tooltip={false} size="2xs" />} />
+          <Base.Close
+            aria-hidden={undefined}
+            // A click on it leaves the focus where the user works.
+            onMouseDown={(event) => event.preventDefault()}
+            render={<IconButton icon={X} label={texts.close} tooltip={false} size="2xs" />}
+          />
         </Base.Content>
       </Base.Root>
     );

@@ -66,7 +66,7 @@ function Menus() {
   ];
   return (
     <div className="flex flex-wrap items-center gap-2">
-      <Menu trigger={<Button>Add</Button>} className="w-54">
+      <Menu trigger={<Button>Add menu</Button>} className="w-54">
         <MenuItem icon={Paperclip} onSelect={() => toast.info("Add files or photos")}>
           Add files or photos
         </MenuItem>

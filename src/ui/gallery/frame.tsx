@@ -45,11 +45,11 @@ export function Frame() {
           <SidebarToggle />
         </div>
         <div className="flex min-h-0 flex-1 flex-col gap-2.5 px-2.5">
-          <nav>
+          <nav aria-label="Start">
             <SidebarItem icon={SquarePen} label="New" raised />
             <SidebarItem icon={Search} label="Search" />
           </nav>
-          <nav>
+          <nav aria-label="Pages">
             <SidebarItem icon={Box} label="Connectors·Skills·Specialists" />
             <SidebarItem icon={Grid2x2} label="More" count={3} />
           </nav>

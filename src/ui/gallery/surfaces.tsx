@@ -102,12 +102,15 @@ export function Surfaces() {
           <Card className="h-40 overflow-hidden p-1">
             <VirtualRows rows={ROWS} rowKey={(row) => row} rowHeight={28} fade role="list" aria-label="Rows">
               {(row) => (
-                <div className="flex h-7 items-center gap-2 rounded-sm px-2 hover:bg-tint/5">
+                <button
+                  type="button"
+                  className="flex h-7 w-full items-center gap-2 rounded-sm px-2 hover:bg-tint/5"
+                >
                   {row}
                   <Badge outline icon={Upload}>
                     28 px
                   </Badge>
-                </div>
+                </button>
               )}
             </VirtualRows>
           </Card>
