@@ -1,0 +1,84 @@
+import { join } from "node:path";
+import { Browser } from "./chromium/browser.ts";
+import { graphicsProcessGone } from "./chromium/child-processes.ts";
+import { ColorScheme } from "./chromium/color-scheme.ts";
+import type { BrowserSettings } from "./chromium/command.ts";
+import { findBrowser } from "./chromium/find-browser.ts";
+import { Schemes } from "./chromium/schemes.ts";
+import { ChromiumWindows } from "./chromium/windows.ts";
+import { isDesktopDark } from "./desktop/dark-desktop.ts";
+import { DesktopDialogs } from "./desktop/dialogs.ts";
+import { desktopFolders } from "./desktop/folders.ts";
+import { DesktopNotifications } from "./desktop/notifications.ts";
+import { openExternal } from "./desktop/open-external.ts";
+import { Quitting } from "./desktop/quitting.ts";
+import { SingleInstance } from "./desktop/single-instance.ts";
+import type { ChildProcessGone, DesktopShell, ShellSettings } from "./port.ts";
+import { Signal } from "./signal.ts";
+
+/** The desktop shell on Linux: Chromium draws the windows, the desktop's own programs do the rest. */
+export function createChromiumShell(settings: ShellSettings): DesktopShell {
+  const { name, version, packaged, scriptRuntime } = settings;
+  const folders = desktopFolders(settings);
+  const browserSettings: BrowserSettings = {
+    name,
+    id: settings.id,
+    path: settings.browserPath,
+    folder: join(folders.userData, "browser"),
+    hardwareAcceleration: true,
+    crashDir: settings.crashDir,
+    debuggingPort: settings.debuggingPort,
+  };
+  const childProcessGone = new Signal<[ChildProcessGone]>();
+  const browser = new Browser(browserSettings, (line) => {
+    const gone = graphicsProcessGone(line);
+    if (gone) childProcessGone.emit(gone);
+  });
+  const schemes = new Schemes();
+  const colorScheme = new ColorScheme();
+  const windows = new ChromiumWindows({
+    product: `${name.replaceAll(" ", "")}/${version}`,
+    browser,
+    schemes,
+    colorScheme,
+  });
+  const instance = new SingleInstance(folders.userData);
+  const quitting = new Quitting(settings.relaunchCommand, () => browser.close());
+  let isSystemDark = false;
+
+  return {
+    app: {
+      name,
+      version,
+      packaged,
+      platform: process.platform,
+      arch: process.arch,
+      folders,
+      scriptRuntime,
+      acquireSingleInstance: () => instance.acquire(),
+      onSecondInstance: instance.onSecond,
+      disableHardwareAcceleration() {
+        browserSettings.hardwareAcceleration = false;
+      },
+      async start() {
+        findBrowser(browserSettings);
+        isSystemDark = await isDesktopDark();
+      },
+      // Only macOS has a dock whose icon asks for a window.
+      onActivate: () => () => undefined,
+      onAllWindowsClosed: windows.onAllClosed,
+      onBeforeQuit: quitting.onBeforeQuit,
+      quit: quitting.quit,
+      exit: quitting.exit,
+      relaunch: quitting.relaunch,
+      onChildProcessGone: childProcessGone.listen,
+      openExternal,
+      setColorScheme: (source) => colorScheme.set(source),
+      prefersDark: () => (colorScheme.source === "system" ? isSystemDark : colorScheme.source === "dark"),
+    },
+    windows,
+    schemes,
+    dialogs: new DesktopDialogs(name),
+    notifications: new DesktopNotifications(name),
+  };
+}

@@ -1,0 +1,187 @@
+import { spawn } from "node:child_process";
+import { randomUUID } from "node:crypto";
+import { createInterface } from "node:readline";
+import type { Readable, Writable } from "node:stream";
+import type { Protocol } from "devtools-protocol";
+import { type BlankPage, type BrowserSettings, startCommand, windowArguments } from "./command.ts";
+import { findBrowser } from "./find-browser.ts";
+import { BrowserPipe, type Session } from "./pipe.ts";
+
+/** A slow machine may take long to start the browser; a hanging one must not keep the program waiting for ever. */
+const WINDOW_LIMIT_MS = 60_000;
+/** The browser writes what pages stored within this time; killed at once it would lose the last seconds. */
+const CLOSE_LIMIT_MS = 3000;
+
+/** Something that the browser runs: a window's page, an embedded frame or a worker. */
+export interface Target {
+  readonly session: Session;
+  readonly info: Protocol.Target.TargetInfo;
+  readonly pipe: BrowserPipe;
+}
+
+/**
+ * The browser that draws the windows. It runs only while there are any: the first window starts it, and the next one
+ * after the last was closed, or after it has died, starts it again.
+ */
+export class Browser {
+  readonly #settings: BrowserSettings;
+  readonly #onOutput: (line: string) => void;
+  #running: RunningBrowser | undefined;
+  #closed = false;
+
+  constructor(settings: BrowserSettings, onOutput: (line: string) => void) {
+    this.#settings = settings;
+    this.#onOutput = onOutput;
+  }
+
+  /** Opens a window with a blank page, which waits for the caller to let it run. */
+  async openWindow(page: BlankPage): Promise<Target> {
+    await this.#running?.closing;
+    if (this.#closed) throw new Error(`${this.#settings.name} is about to end`);
+    if (!this.#running) {
+      const running = new RunningBrowser(this.#settings, this.#onOutput);
+      this.#running = running;
+      running.ended.then(() => {
+        if (this.#running === running) this.#running = undefined;
+      });
+    }
+    return this.#running.openWindow(page);
+  }
+
+  /** Ends the browser for good. */
+  async close(): Promise<void> {
+    this.#closed = true;
+    await this.#running?.close();
+  }
+}
+
+/** One run of the browser's program, from its first window to its end. */
+class RunningBrowser {
+  /** Settles when the browser has ended, whoever ended it. */
+  readonly ended: Promise<void>;
+  /** Set once the browser has been asked to end. */
+  closing: Promise<void> | undefined;
+
+  readonly #settings: BrowserSettings;
+  readonly #onOutput: (line: string) => void;
+  readonly #markEnded: () => void;
+  readonly #expected = new Map<string, (window: Target) => void>();
+  readonly #windows = new Set<Session>();
+  #started: Promise<BrowserPipe> | undefined;
+  #kill: () => void = () => undefined;
+  #lastLines: string[] = [];
+
+  constructor(settings: BrowserSettings, onOutput: (line: string) => void) {
+    this.#settings = settings;
+    this.#onOutput = onOutput;
+    const { promise, resolve } = Promise.withResolvers<void>();
+    this.ended = promise;
+    this.#markEnded = resolve;
+  }
+
+  async openWindow(page: BlankPage): Promise<Target> {
+    const token = randomUUID();
+    const arrival = this.#expect(token);
+    if (this.#started) {
+      const [target] = await Promise.all([arrival, this.#started.then(() => this.#tell(page, token))]);
+      return target;
+    }
+    this.#started = this.#start(page, token);
+    this.#started.catch(this.#markEnded);
+    const [target] = await Promise.all([arrival, this.#started]);
+    return target;
+  }
+
+  /** Asks the browser to end, and makes it end when it doesn't. */
+  close(): Promise<void> {
+    this.closing ??= (async () => {
+      const pipe = await this.#started?.catch(() => undefined);
+      pipe?.browser.send("Browser.close").catch(() => undefined);
+      const limit = setTimeout(this.#kill, CLOSE_LIMIT_MS);
+      await this.ended;
+      clearTimeout(limit);
+    })();
+    return this.closing;
+  }
+
+  async #start(page: BlankPage, token: string): Promise<BrowserPipe> {
+    const { args, env } = await startCommand(this.#settings, page, token);
+    // A group of its own, so that Ctrl+C in a terminal ends the program in its own order.
+    const program = spawn(findBrowser(this.#settings), args, {
+      env,
+      detached: true,
+      stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
+    });
+    program.once("error", (error) => this.#hear(error.message));
+    createInterface({ input: program.stderr as Readable }).on("line", (line) => this.#hear(line));
+    this.#kill = () => program.kill("SIGKILL");
+    const pipe = new BrowserPipe(program.stdio[3] as Writable, program.stdio[4] as Readable);
+    pipe.closed.then(this.#markEnded);
+    pipe.browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) =>
+      this.#receive({ session: pipe.session(sessionId), info: targetInfo, pipe }),
+    );
+    pipe.browser
+      .send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true })
+      .catch(() => undefined);
+    return pipe;
+  }
+
+  /** The browser's program hands what it's asked for to the one that already runs, and ends. */
+  #tell(page: BlankPage, token: string): void {
+    const args = windowArguments(this.#settings, page, token);
+    const messenger = spawn(findBrowser(this.#settings), args, { stdio: "ignore" });
+    messenger.once("error", (error) => this.#hear(error.message));
+    // When the browser has just died, the messenger becomes one itself, which nobody could control.
+    this.ended.then(() => messenger.kill());
+  }
+
+  #expect(token: string): Promise<Target> {
+    return new Promise((resolve, reject) => {
+      const fail = () => {
+        this.#expected.delete(token);
+        clearTimeout(limit);
+        reject(new Error(`The browser opened no window. ${this.#lastLines.join("\n")}`.trim()));
+      };
+      const limit = setTimeout(fail, WINDOW_LIMIT_MS);
+      this.#expected.set(token, (window) => {
+        this.#expected.delete(token);
+        clearTimeout(limit);
+        resolve(window);
+      });
+      this.ended.then(() => this.#expected.has(token) && fail());
+    });
+  }
+
+  #receive(target: Target): void {
+    const { info, session } = target;
+    const expected = this.#expected.get(info.url.slice(info.url.lastIndexOf("#") + 1));
+    if (expected) {
+      this.#windows.add(session);
+      session.ended.then(() => this.#forget(session));
+      expected(target);
+    } else if (info.type !== "page" || info.url.startsWith("devtools:")) {
+      session.send("Runtime.runIfWaitingForDebugger").catch(() => undefined);
+    } else {
+      closeUnasked(target);
+    }
+  }
+
+  #forget(session: Session): void {
+    this.#windows.delete(session);
+    if (this.#windows.size + this.#expected.size === 0) this.close();
+  }
+
+  #hear(line: string): void {
+    this.#lastLines = [...this.#lastLines.slice(-4), line];
+    this.#onOutput(line);
+  }
+}
+
+/** Closes a window that nobody here opened. Nothing leaves it before, and its opener would hang if it stayed paused. */
+async function closeUnasked({ session, pipe, info }: Target): Promise<void> {
+  await Promise.allSettled([
+    session.send("Fetch.enable", { patterns: [{ urlPattern: "*" }] }),
+    session.send("Runtime.runIfWaitingForDebugger"),
+    pipe.browser.send("Target.closeTarget", { targetId: info.targetId }),
+  ]);
+}

@@ -1,0 +1,40 @@
+import { connectToHost } from "./connect.ts";
+import { guardDocument } from "./guard.ts";
+
+/** The global name of the way to the host: the browser's binding first, then the page's receiver. */
+export const HOST_LINK = "__host";
+
+export interface TrustedPage {
+  /** Only the top page at this origin reaches the host. */
+  origin: string;
+  preload: string;
+  pageArguments: string[];
+}
+
+/** The script that every document of a window runs before any of its own. */
+export function documentScript(page: TrustedPage): string {
+  return inDocument(
+    page.origin,
+    `if (window !== top || location.origin !== ${text(page.origin)}) return;
+  const shell = (${connectToHost})(tell, ${text(HOST_LINK)}, ${text(page.pageArguments)});
+  (() => {
+${page.preload}
+  })();`,
+  );
+}
+
+/** The same for what pages embed from elsewhere. */
+export function foreignDocumentScript(): string {
+  return inDocument("", "");
+}
+
+function inDocument(homeOrigin: string, rest: string): string {
+  return `(() => {
+  const tell = globalThis.${HOST_LINK};
+  delete globalThis.${HOST_LINK};
+  (${guardDocument})((report) => tell(JSON.stringify(report)), ${text(homeOrigin)});
+  ${rest}
+})()`;
+}
+
+const text = JSON.stringify;
