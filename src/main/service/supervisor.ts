@@ -25,6 +25,7 @@ export function createServiceSupervisor({ spawn, reportedPort, policy, log, show
   /** 0 until a service has come up once: before that, a failure is the start's, and nothing is restarted. */
   let lastKnownPort = 0;
   let restartTimer: NodeJS.Timeout | undefined;
+  let givenUp = false;
   let launching: Promise<unknown> | undefined;
   let stop: Promise<void> | undefined;
 
@@ -79,9 +80,10 @@ export function createServiceSupervisor({ spawn, reportedPort, policy, log, show
   }
 
   function scheduleRestart(exitCode: number | null): void {
-    if (stop || restartTimer || lastKnownPort === 0 || exitCode === 0) return;
+    if (stop || givenUp || restartTimer || lastKnownPort === 0 || exitCode === 0) return;
     const delayMs = policy.nextDelayMs();
     if (delayMs === null) {
+      givenUp = true;
       log("server.restart.giveup", { exitCode }, "error");
       showError("The background service crashed repeatedly. Please restart the app.");
       return;
