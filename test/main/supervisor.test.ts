@@ -55,13 +55,9 @@ async function supervise(...scripts: (keyof typeof SCRIPTS)[]) {
   return { supervisor, showError, events, port: reservation.port };
 }
 
-const groupLives = ({ pid }: ChildProcess) => {
-  try {
-    return process.kill(-(pid ?? 0), 0);
-  } catch {
-    return false;
-  }
-};
+/** Some systems bury the dead only after a while. */
+const gone = ({ pid }: ChildProcess) =>
+  vi.waitFor(() => expect(() => process.kill(-(pid ?? 0), 0)).toThrow("ESRCH"), { timeout: 5000 });
 
 test("a service that dies comes back at the same address, without the agents of the old one", async () => {
   const { supervisor, port } = await supervise("withAgent", "healthy");
@@ -70,7 +66,7 @@ test("a service that dies comes back at the same address, without the agents of 
   process.kill(first?.pid ?? 0, "SIGKILL");
   await vi.waitFor(async () => expect(children).toHaveLength(2));
   await vi.waitFor(async () => expect((await fetch(origin)).ok).toBe(true), { timeout: 5000 });
-  await vi.waitFor(() => expect(groupLives(first as ChildProcess)).toBe(false));
+  await gone(first as ChildProcess);
   await supervisor.stopServer();
 });
 
@@ -91,7 +87,7 @@ test("all who ask for the stop wait until a service that ignores it has gone", a
   const first = supervisor.stopServer();
   await wait(100);
   await supervisor.stopServer();
-  await vi.waitFor(() => expect(groupLives(child)).toBe(false));
+  await gone(child);
   await first;
   expect(events.filter((event) => event === "server.stop")).toHaveLength(1);
   await expect(supervisor.startServer(port)).rejects.toThrow("The program is ending");
@@ -106,7 +102,7 @@ test("a stop during a launch leaves nothing behind", async () => {
   await once(child, "spawn").catch(() => undefined);
   await supervisor.stopServer();
   await expect(launch).rejects.toThrow("server exited before listening (code null)");
-  expect(groupLives(child)).toBe(false);
+  await gone(child);
 });
 
 test("restarts wait longer and longer, and count afresh after a healthy minute", () => {

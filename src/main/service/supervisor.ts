@@ -27,6 +27,8 @@ export function createServiceSupervisor({ spawn, reportedPort, policy, log, show
   let restartTimer: NodeJS.Timeout | undefined;
   let givenUp = false;
   let launching: Promise<unknown> | undefined;
+  /** The process that has come up; the end of another one is the failure of its launch. */
+  let healthyChild: ChildProcess | undefined;
   let stop: Promise<void> | undefined;
 
   async function startServer(port: number): Promise<string> {
@@ -56,6 +58,7 @@ export function createServiceSupervisor({ spawn, reportedPort, policy, log, show
       await timeStartupPhase(log, "server.healthWait", () => waitForServer(healthUrl(origin), ended.signal));
       log("server.startup.summary", { childPid, spawnToHealthyMs: performance.now() - spawnedAt });
       lastKnownPort = listening;
+      healthyChild = child;
       policy.noteHealthy();
       log("server.ready", { origin, ...(await checkServerHealth(healthUrl(origin))) });
       return origin;
@@ -76,7 +79,7 @@ export function createServiceSupervisor({ spawn, reportedPort, policy, log, show
     if (serverChild === child) serverChild = undefined;
     // Its agents live on in the group, and would go on editing beside those of the next service.
     if (child.pid && !stop) groupOf(child.pid).signal("SIGKILL");
-    scheduleRestart(code);
+    if (healthyChild === child) scheduleRestart(code);
   }
 
   function scheduleRestart(exitCode: number | null): void {
