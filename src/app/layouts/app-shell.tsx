@@ -64,9 +64,9 @@ export function AppWelcome({
   return (
     <div className="flex h-full w-full flex-col overflow-y-auto">
       <div className="m-auto w-full max-w-[45rem] px-6 pt-6 pb-[12vh]">
-        <h1 className="flex items-center gap-2.5 text-balance font-semibold text-3xl tracking-[-0.024em]">
+        <h1 className="font-semibold text-3xl tracking-[-0.024em]">
           {title}
-          {badge && <Badge className="mt-0.5 tracking-[0.03em]">{badge}</Badge>}
+          {badge && <Badge className="ml-2.5 align-middle tracking-[0.03em]">{badge}</Badge>}
         </h1>
         {description && (
           <p className="mt-2 whitespace-pre-line text-lg text-muted-foreground leading-6">{description}</p>

@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next";
 import { useAppConfig } from "#agent/app-config.tsx";
 import { classNames } from "#ui/class-names.ts";
 import { ScrollArea } from "#ui/scroll-area.tsx";
-import { SidebarPanel, SidebarToggle } from "#ui/sidebar-frame.tsx";
+import { SidebarPanel, SidebarToggle, useSidebar } from "#ui/sidebar-frame.tsx";
 import { SidebarItem } from "#ui/sidebar-item.tsx";
 import { SidebarProjectList, type SidebarProjectListProps } from "./sidebar-project-list.tsx";
 
@@ -11,8 +11,11 @@ export interface SidebarProps extends SidebarProjectListProps {
   onNewConversation(): void;
 }
 
-export function Sidebar({ onNewConversation, ...list }: SidebarProps) {
+export function Sidebar({ onNewConversation, onNavigate, ...list }: SidebarProps) {
   const { t } = useTranslation("agent");
+  const { narrow, expanded, toggle } = useSidebar();
+  /** In a narrow window the sidebar lies over the page that was just chosen. */
+  const stepBack = () => narrow && expanded && toggle();
   return (
     <SidebarPanel label={t("nav.sidebar")}>
       <SidebarHeader />
@@ -21,11 +24,20 @@ export function Sidebar({ onNewConversation, ...list }: SidebarProps) {
           raised
           icon={SquarePen}
           label={t("common.newConversation")}
-          onClick={onNewConversation}
+          onClick={() => {
+            stepBack();
+            onNewConversation();
+          }}
         />
       </nav>
       <ScrollArea fade className="flex-1 px-2.5 pt-3.5 pb-4">
-        <SidebarProjectList {...list} />
+        <SidebarProjectList
+          {...list}
+          onNavigate={(id) => {
+            stepBack();
+            onNavigate(id);
+          }}
+        />
       </ScrollArea>
     </SidebarPanel>
   );
