@@ -4,17 +4,19 @@ import { useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useAgents } from "#agent/queries/agents.ts";
 import { useCreateConversation } from "#agent/queries/conversation-changes.ts";
+import { useEffectiveModels } from "#agent/queries/models.ts";
 import { sendConversationMessage, useSendContext } from "#agent/queries/send-message.ts";
 import { useWorkspaceList } from "#agent/queries/workspaces.ts";
 import { ConversationInput, type ConversationInputHandle } from "#agent/view/composer/conversation-input.tsx";
 import { WorkspacePicker } from "#agent/view/projects/workspace-picker.tsx";
 import { type AgentListItem, NO_PROJECT_ID } from "#service-api/conversations.ts";
+import { askToConfirm } from "#ui/alert-dialog.tsx";
 import { Button } from "#ui/button.tsx";
 import { Menu, MenuItem, MenuLabel } from "#ui/menu.tsx";
 import { toast } from "#ui/toast.tsx";
 import { deriveConversationName } from "../conversation-name.ts";
 import { useAppStateStore } from "../stores/app-state.ts";
-import { SetupNotice } from "./setup-notice.tsx";
+import { SETTINGS_FILE, SetupNotice } from "./setup-notice.tsx";
 
 interface NewConversationComposerProps {
   autoFocus?: boolean;
@@ -35,12 +37,22 @@ export function NewConversationComposer({
   const input = useRef<ConversationInputHandle>(null);
   const [error, setError] = useState<string>();
   const { agents, agent, selectAgent, isLoading, isUnreachable } = useAgentChoice();
+  const models = useEffectiveModels();
   const { data: workspaces = [] } = useWorkspaceList();
   const { mutateAsync: createConversation, isPending } = useCreateConversation();
   const sendContext = useSendContext();
   const expandProject = useAppStateStore((state) => state.expandProject);
 
   function send(text: string): boolean {
+    if (models.isSuccess && Object.keys(models.state.providers).length === 0) {
+      void askToConfirm({
+        title: t("modelRequired.title"),
+        description: t("setup.noModelHint", { file: SETTINGS_FILE }),
+        confirmLabel: t("agent:common.close"),
+        cancelLabel: null,
+      });
+      return false;
+    }
     if (!agent) {
       setError(t("errors.noAgent"));
       return false;

@@ -4,7 +4,8 @@ import { useEffectiveModels } from "#agent/queries/models.ts";
 import { CodeCard } from "#agent/view/code/code-card.tsx";
 import { Icon } from "#ui/icon.tsx";
 
-const SETTINGS_FILE = "~/.orvek/settings.json";
+/** Where the user sets up what has no screen yet. */
+export const SETTINGS_FILE = "~/.orvek/settings.json";
 
 /** What to write, as long as no screen writes it. */
 const MODEL_EXAMPLE = `"models": {
