@@ -24,7 +24,7 @@ export interface SidebarItemProps
   className?: string;
 }
 
-/** A row of the sidebar. Actions have their room from the start, so that names don't jump. */
+/** A row of the sidebar. Names never jump: while the actions show, the name fades under them. */
 export function SidebarItem({
   icon,
   label,
@@ -41,47 +41,56 @@ export function SidebarItem({
   return (
     <div
       className={classNames(
-        "group/item hover-fade relative flex h-7 w-full min-w-0 items-center rounded-sm",
+        "group/item hover-fade relative flex h-7 w-full min-w-0 items-center rounded-sm outline-offset-[-2px] outline-ring has-[[data-face]:focus-visible]:outline-2",
         raised ? "bg-card shadow-sm ring ring-border" : "hover:bg-tint/5",
         active && "bg-tint/8.5 hover:bg-tint/8.5",
         className,
       )}
     >
-      <button
-        {...rest}
-        type="button"
-        aria-current={active ? "page" : undefined}
-        className={classNames(
-          "flex h-full min-w-0 flex-1 items-center gap-2 rounded-sm px-2 text-left text-foreground/88 outline-offset-[-2px]",
-          (active || raised) && "font-medium text-foreground",
-          muted && "text-muted-foreground",
-          indented && !icon && "pl-8",
-        )}
-      >
-        {icon && <Icon of={icon} className={active || raised ? "" : "text-muted-foreground"} />}
-        <TruncatedText tooltipSide="right" className="flex-1">
-          {label}
-        </TruncatedText>
-      </button>
-      {(status || actions || count > 0) && (
-        <div className="grid shrink-0 items-center justify-items-end pr-2 *:col-start-1 *:row-start-1">
+      <div className={classNames("flex h-full min-w-0 flex-1 items-center", actions && FADE_UNDER_ACTIONS)}>
+        <button
+          {...rest}
+          type="button"
+          data-face
+          aria-current={active ? "page" : undefined}
+          className={classNames(
+            "flex h-full min-w-0 flex-1 items-center gap-2 rounded-sm px-2 text-left text-foreground/88 outline-none",
+            (active || raised) && "font-medium text-foreground",
+            muted && "text-muted-foreground",
+            indented && !icon && "pl-8",
+          )}
+        >
+          {icon && <Icon of={icon} className={active || raised ? "" : "text-muted-foreground"} />}
+          <TruncatedText tooltipSide="right" className="flex-1">
+            {label}
+          </TruncatedText>
+        </button>
+        {(status || count > 0) && (
           <span
             className={classNames(
-              "flex items-center gap-1.5",
-              actions &&
-                "group-focus-within/item:invisible group-hover/item:invisible group-has-[[aria-haspopup][aria-expanded=true]]/item:invisible",
+              "flex shrink-0 items-center gap-1.5 pr-2",
+              actions && "group-[:is(:hover,:has(:focus-visible,[aria-haspopup][aria-expanded=true]))]/item:invisible",
             )}
           >
             {status}
             {count > 0 && <CountBadge count={count} />}
           </span>
-          {actions && (
-            <span className="-mr-1 flex items-center gap-0.5 opacity-0 group-focus-within/item:opacity-100 group-hover/item:opacity-100 group-has-[[aria-haspopup][aria-expanded=true]]/item:opacity-100">
-              {actions}
-            </span>
-          )}
-        </div>
+        )}
+      </div>
+      {actions && (
+        <span
+          data-actions
+          className="absolute right-1 flex items-center gap-0.5 opacity-0 group-[:is(:hover,:has(:focus-visible,[aria-haspopup][aria-expanded=true]))]/item:opacity-100"
+        >
+          {actions}
+        </span>
       )}
     </div>
   );
 }
+
+// The name fades where the actions stand, which depends on how many there are.
+const FADE_UNDER_ACTIONS = classNames(
+  "group-[:is(:hover,:has(:focus-visible,[aria-haspopup][aria-expanded=true]))]/item:[mask-image:linear-gradient(to_left,transparent_var(--actions),#000_calc(var(--actions)+20px))]",
+  "[--actions:26px] group-has-[[data-actions]>button:nth-of-type(2)]/item:[--actions:48px] group-has-[[data-actions]>button:nth-of-type(3)]/item:[--actions:70px]",
+);

@@ -84,7 +84,13 @@ export function TabStrip({
                 onClick={() => onSelect(tab.id)}
                 onAuxClick={(event) => event.button === 1 && onClose(tab.id)}
                 onKeyDown={(event) => moveByKey(event, index)}
-                className="flex h-full min-w-0 flex-1 items-center gap-1.5 rounded-sm pr-7 pl-2 -outline-offset-2"
+                className={classNames(
+                  "flex h-full min-w-0 flex-1 items-center gap-1.5 rounded-sm pl-2 -outline-offset-2",
+                  // The close button has its room on the active tab; on others the title fades under it.
+                  selected
+                    ? "pr-7"
+                    : "pr-2 group-hover/tab:[mask-image:linear-gradient(to_left,transparent_22px,#000_40px)]",
+                )}
               >
                 {tab.icon && <Icon of={tab.icon} size={14} />}
                 <TruncatedText tooltipSide="bottom">{tab.title}</TruncatedText>

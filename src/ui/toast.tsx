@@ -65,7 +65,8 @@ export function ToastHost() {
       <Base.Portal>
         <Base.Viewport
           aria-label={texts.notifications}
-          className="-translate-x-1/2 pointer-events-none fixed top-5 left-1/2 z-70 flex w-[22.5rem] max-w-[calc(100vw-2rem)] flex-col gap-2 outline-none"
+          // The newest comes last and below, so that the one being read stays where it is.
+          className="-translate-x-1/2 pointer-events-none fixed top-5 left-1/2 z-70 flex w-[22.5rem] max-w-[calc(100vw-2rem)] flex-col-reverse gap-2 outline-none"
         >
           <ToastList />
         </Base.Viewport>
