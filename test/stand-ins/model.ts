@@ -145,6 +145,8 @@ async function serve(
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
     entry.status = error.status;
+    // Without it some agents try again for minutes.
+    response.setHeader("x-should-retry", String(error.status === 429 || error.status >= 500));
     json(response, error.status, protocol.refusal(error));
   }
 }

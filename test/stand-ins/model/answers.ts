@@ -20,14 +20,19 @@ export function currentTurn(messages: Message[]): { prompt: string; results: Res
   };
 }
 
-/** Without the notes that agents put among the user's words. */
+/** Without the notes that agents put among the user's words, and without earlier prompts that got no answer. */
 function spoken(text: string): string {
-  return text.replaceAll(/<([a-z]+(?:[-_][a-z]+)+)\b[^>]*>.*?<\/\1>/gs, "").trim();
+  return text
+    .replaceAll(/<([a-z]+(?:[-_][a-z]+)+)\b[^>]*>.*?<\/\1>/gs, "")
+    .trim()
+    .replace(/^(fail with \d{3}\s+)+(?=\S)/i, "");
 }
 
 /** Agents also ask on their own account: for titles, summaries, judgements. */
 function background(request: ModelRequest, prompt: string): Answer | undefined {
   const subject = prompt.match(/<session>(.*?)<\/session>/s)?.[1]?.trim() ?? prompt;
+  // Whether a command may run unasked. A model that can't judge must not let it through.
+  if (request.system.includes("<block>yes</block>")) return { text: REFUSED_COMMAND };
   if (request.answerSchema)
     return { text: JSON.stringify(fillAnswer(request.answerSchema, { title: titleOf(subject) })) };
   if (request.tools.length === 0 && /\btitle\b/i.test(request.system)) return { text: titleOf(subject) };
@@ -35,6 +40,9 @@ function background(request: ModelRequest, prompt: string): Answer | undefined {
   if (/create a (detailed |concise )?summary/i.test(prompt))
     return { text: `<summary>\n${earlierPrompts(request.messages)}\n</summary>` };
 }
+
+const REFUSED_COMMAND =
+  "<block>yes</block><category>Unjudged Action</category><reason>[Unjudged Action] The practice model can't judge commands; choose a mode that asks you.</reason>";
 
 function titleOf(text: string): string {
   const title = text
