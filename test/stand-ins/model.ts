@@ -115,11 +115,11 @@ async function serve(
   if (request.method === "HEAD") return void response.end();
 
   const protocol = PROTOCOLS[path] ?? (request.headers["anthropic-version"] ? anthropic : chatCompletions);
-  const body = JSON.parse((await text(request)) || "{}");
+  const sent = await text(request);
   const key = keyOf(request);
   const entry: LoggedRequest = {
     path,
-    model: body.model,
+    model: "",
     key: key.slice(-4),
     tools: [],
     prompt: "",
@@ -132,6 +132,8 @@ async function serve(
   try {
     if (!key || (options.key && key !== options.key))
       throw new Refusal(401, key ? `The key ending in "${key.slice(-4)}" is not valid.` : "No key was sent.");
+    const body = readBody(sent);
+    entry.model = body.model ?? "";
     if (path === "/v1/models") return json(response, 200, modelList());
     if (path === "/v1/messages/count_tokens")
       return json(response, 200, { input_tokens: inputTokens(anthropic.read(body as never)) });
@@ -148,6 +150,14 @@ async function serve(
     // Without it some agents try again for minutes.
     response.setHeader("x-should-retry", String(error.status === 429 || error.status >= 500));
     json(response, error.status, protocol.refusal(error));
+  }
+}
+
+function readBody(sent: string): { model?: string } {
+  try {
+    return JSON.parse(sent || "{}");
+  } catch {
+    throw new Refusal(400, "The request holds no valid JSON.");
   }
 }
 

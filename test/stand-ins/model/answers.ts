@@ -86,12 +86,9 @@ function reply(request: ModelRequest, prompt: string, results: Result[]): Answer
     return { text: `That didn't work, so I stopped there:\n\n${fenced(last.text)}\n\nHow shall we go on?` };
 
   const next = wishes[results.length];
-  if (next) {
-    const call = callFor(next, request);
-    return call
-      ? { text: results.length === 0 ? opening(next) : undefined, call }
-      : { text: "I have no tool for that here." };
-  }
+  const call = next && callFor(next, request);
+  if (call) return { text: results.length === 0 ? opening(next) : undefined, call };
+  if (next?.kind === "named") return { text: `I have no tool named \`${next.name}\`.` };
   if (done) {
     const told = wishes.map((wish, index) =>
       // What was only read to be changed needs no words.
@@ -106,7 +103,7 @@ function reply(request: ModelRequest, prompt: string, results: Result[]): Answer
   return { text: length ? wordsAbout(prompt, Number(length)) : markdownAbout(prompt) };
 }
 
-const FILE = String.raw`[\`"']?((?:[\w.@-]*/)*[\w.@-]*\w\.[a-z]\w*)[\`"']?`;
+const FILE = String.raw`[\`"']?((?:[\w.@-]+/)*(?:[\w.@-]*\w)?\.[a-z]\w+)[\`"']?`;
 const WORDS = String.raw`(?:"([^"]+)"|\`([^\`]+)\`|(\S+))`;
 
 /** The rules that call tools: first match wins. */
@@ -116,7 +113,7 @@ const WISHES: { asks: RegExp; wishes(match: string[], prompt: string): Wish[] }[
     wishes: ([, name = "", input = ""]) => [{ kind: "named", name, input: JSON.parse(input) }],
   },
   {
-    asks: /^(?:please )?(?:run|execute) (?:`([^`]+)`|([^\n]+?))(?:(?<=\w)\.)?$/i,
+    asks: /^(?:please |can you |could you )*(?:run|execute) (?:`([^`]+)`|(?!(?:the|my|all|an?|it) )([^\n]+?))(?:(?<=\w)[.?])?$/i,
     wishes: ([, quoted, plain = ""]) => [
       { kind: "shell", command: quoted ?? plain, purpose: "Run what the user asked for" },
     ],
@@ -134,7 +131,7 @@ const WISHES: { asks: RegExp; wishes(match: string[], prompt: string): Wish[] }[
   },
   {
     asks: new RegExp(
-      `\\b(?:read|show|open|explain|summari[sz]e|look at|what(?:'s| is) in)\\b.*?${FILE}`,
+      `\\b(?:read|show|open|explain|check|fix|summari[sz]e|look at|what(?:'s| is) in)\\b.*?${FILE}`,
       "i",
     ),
     wishes: ([, path = ""]) => [{ kind: "read", path }],

@@ -75,7 +75,7 @@ function subjectOf(prompt: string): string {
   return prompt
     .split("\n", 1)[0]
     ?.replace(
-      /^((please|can you|could you|think about|tell me about|write (me )?(\d+ words )?about|explain|what is|what are|how do I|how does|help me( with)?|show me)\s+)+/i,
+      /^((please|can you|could you|think about|explain|what is|what are|how do I|how does|help me( with)?|(write|make|create|give|draw|show|tell)( me)?|\d+ words|about)\s+)+/i,
       "",
     )
     .replace(/[.?!]+$/, "") as string;
