@@ -219,7 +219,7 @@ export class Page implements LoadingRules {
     } else if (message.guard === "window-open") {
       this.#owner.around.navigation.windowRefused(message.url);
     } else if (this.#owner.around.navigation.allows(message.url)) {
-      await this.#navigate(message.url);
+      await this.#navigate(this.#owner.around.schemes.browserUrl(message.url));
     }
   }
 

@@ -7,33 +7,52 @@ export type GuardReport =
  * Sent into every document as text, so it can use nothing from outside its own body.
  */
 export function guardDocument(report: (report: GuardReport) => void, homeOrigin: string): void {
-  /** With Ctrl these make the browser open something of its own. */
-  const browserKeys = /^[DHJNOPSTU]$/i;
+  /** What would make the browser open something of its own. */
+  const browserKeys = /^(Ctrl [DHJNOPSTU]|F1|F7|Shift Escape)$/i;
   /** The link whose click would open a window, while it leads to this page instead. */
   let windowLink: { element: Element; url: string } | undefined;
 
-  const refuseWindow = (url: string) =>
-    report({ guard: "window-open", url: new URL(url || "about:blank", document.baseURI).href });
+  const absolute = (url: string) => new URL(url || "about:blank", document.baseURI).href;
+  const refuseWindow = (url: string) => report({ guard: "window-open", url: absolute(url) });
   const opensWindow = (target: string | null) => !!target && !/^_(self|top|parent)$/i.test(target);
 
-  function onClick(event: MouseEvent): void {
-    const link = event
+  /** Acts on an event after all listeners of the page, if none of them has handled it. */
+  function onUnhandled<Type extends "click" | "submit" | "keydown">(
+    type: Type,
+    act: (event: WindowEventMap[Type]) => void,
+  ): void {
+    const last = (event: WindowEventMap[Type]) => {
+      if (!event.defaultPrevented) act(event);
+    };
+    const moveToEnd = () => {
+      removeEventListener(type, last);
+      addEventListener(type, last);
+    };
+    addEventListener(type, moveToEnd, true);
+  }
+
+  function clickedLink(event: MouseEvent): { element: Element; url: string } | undefined {
+    const element = event
       .composedPath()
       .find((node) => /^(a|area)$/.test((node as Element).localName)) as Element;
-    const url = link?.getAttribute("href") ?? link?.getAttribute("xlink:href") ?? null;
-    if (url === null || link.hasAttribute("download")) return;
-    const target = link.getAttribute("target");
-    if (event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey) {
+    const url = element?.getAttribute("href") ?? element?.getAttribute("xlink:href") ?? null;
+    return url === null || element.hasAttribute("download") ? undefined : { element, url };
+  }
+
+  function onClick(event: MouseEvent): void {
+    const link = clickedLink(event);
+    const target = link?.element.getAttribute("target") ?? null;
+    if (link && (event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey)) {
       event.preventDefault();
-      refuseWindow(url);
-    } else if (opensWindow(target)) {
-      // The page may yet handle the click itself, and none of its listeners may notice ours. So the link leads to this
+      refuseWindow(link.url);
+    } else if (link && target && opensWindow(target)) {
+      // The page may yet handle the click itself, and its listeners must find it untouched. So the link leads to this
       // page while they run, and the navigation that follows is refused below.
-      windowLink = { element: link, url };
-      link.setAttribute("target", "_self");
+      windowLink = link;
+      link.element.setAttribute("target", "_self");
       setTimeout(() => {
         windowLink = undefined;
-        link.setAttribute("target", target as string);
+        link.element.setAttribute("target", target);
       });
     }
   }
@@ -42,12 +61,12 @@ export function guardDocument(report: (report: GuardReport) => void, homeOrigin:
   if (window.origin !== "null") {
     addEventListener("click", onClick, true);
     addEventListener("auxclick", onClick, true);
-    addEventListener("submit", (event) => {
+    onUnhandled("submit", (event) => {
       const form = event.target as HTMLFormElement;
-      const target = event.submitter?.getAttribute("formtarget") ?? form.getAttribute("target");
-      if (event.defaultPrevented || !opensWindow(target)) return;
+      const button = event.submitter;
+      if (!opensWindow(button?.getAttribute("formtarget") ?? form.getAttribute("target"))) return;
       event.preventDefault();
-      refuseWindow(event.submitter?.getAttribute("formaction") ?? form.action);
+      refuseWindow(button?.getAttribute("formaction") ?? form.action);
     });
     window.open = (url) => {
       // Embedded pages may ask only when the user has just acted, as in any browser.
@@ -67,18 +86,16 @@ export function guardDocument(report: (report: GuardReport) => void, homeOrigin:
       report({ guard: "navigate", url: href });
     }
   });
+  // The browser drops links to files before it comes to a navigation.
+  onUnhandled("click", (event) => {
+    const url = absolute(clickedLink(event)?.url ?? "");
+    if (url.startsWith("file:")) report({ guard: "navigate", url });
+  });
 
-  const onBrowserKey = (event: KeyboardEvent) => {
-    if (((event.ctrlKey || event.metaKey) && browserKeys.test(event.key)) || event.key === "F1") {
-      event.preventDefault();
-    }
-  };
-  const heardLast = () => {
-    removeEventListener("keydown", onBrowserKey);
-    addEventListener("keydown", onBrowserKey);
-  };
-  // The page's own shortcuts come first, and must not take the key for handled.
-  addEventListener("keydown", heardLast, true);
+  onUnhandled("keydown", (event) => {
+    const held = event.ctrlKey || event.metaKey ? "Ctrl " : event.shiftKey ? "Shift " : "";
+    if (browserKeys.test(held + event.key)) event.preventDefault();
+  });
 
   // The window has the focus while any of its documents has it.
   addEventListener("focus", () => report({ guard: "focus", focused: true }));
