@@ -44,7 +44,7 @@ export interface LoggedRequest {
   /** The key's last letters. */
   key: string;
   tools: string[];
-  /** What the user said last, without the notes that agents put among it. */
+  /** What the user said last, with the notes and files that the program and the agent put around it. */
   prompt: string;
   system: string;
   status: number;
@@ -141,7 +141,7 @@ async function serve(
 
     const asked = protocol.read(body as never);
     entry.tools = asked.tools.map((tool) => tool.name);
-    entry.prompt = currentTurn(asked.messages).prompt;
+    entry.prompt = currentTurn(asked.messages).sent;
     entry.system = asked.system;
     await speak(protocol, asked, response, options);
   } catch (error) {

@@ -4,26 +4,38 @@ import { markdownAbout, newContent, wordsAbout } from "./writing.ts";
 
 /** Follows the rules that `../model.ts` lists. */
 export function answer(request: ModelRequest): Answer {
-  const { prompt, results } = currentTurn(request.messages);
-  return background(request, prompt) ?? { ...manner(prompt, results), ...reply(request, prompt, results) };
+  const turn = currentTurn(request.messages);
+  return background(request, turn.prompt) ?? { ...manner(turn), ...reply(request, turn) };
 }
 
 type Result = Extract<Message, { from: "tool" }>;
 
-/** What the user said last, and what the tools have answered since. */
-export function currentTurn(messages: Message[]): { prompt: string; results: Result[] } {
+interface Turn {
+  prompt: string;
+  /** The same, with all that agents put around it. */
+  sent: string;
+  pictures: number;
+  /** What the tools have answered since. */
+  results: Result[];
+}
+
+export function currentTurn(messages: Message[]): Turn {
   const start = messages.findLastIndex((message) => message.from === "user" && spoken(message.text));
+  const said = messages[start];
   const since = messages.slice(start + 1).filter((message) => message.from === "tool");
   return {
-    prompt: spoken(messages[start]?.text ?? ""),
+    prompt: spoken(said?.text ?? ""),
+    sent: said?.text ?? "",
+    pictures: said?.from === "user" ? said.pictures : 0,
     results: since.filter((result) => result.tool !== TOOL_SEARCH),
   };
 }
 
-/** Without the notes that agents put among the user's words, and without earlier prompts that got no answer. */
+/** Without the notes and files that agents put among the user's words, and without prompts that got no answer. */
 function spoken(text: string): string {
   return text
     .replaceAll(/<([a-z]+(?:[-_][a-z]+)+)\b[^>]*>.*?<\/\1>/gs, "")
+    .replace(/\n(?:Called the Read tool with|\[@[^\]]*\]\(file:).*/s, "")
     .trim()
     .replace(/^(fail with \d{3}\s+)+(?=\S)/i, "");
 }
@@ -65,7 +77,7 @@ function earlierPrompts(messages: Message[]): string {
 
 const SLOW_TOKENS_PER_SECOND = 8;
 
-function manner(prompt: string, results: Result[]): Answer {
+function manner({ prompt, results }: Turn): Answer {
   return {
     ...(/\bslowly\b/i.test(prompt) && { tokensPerSecond: SLOW_TOKENS_PER_SECOND }),
     ...(/\bthink\b/i.test(prompt) &&
@@ -75,7 +87,7 @@ function manner(prompt: string, results: Result[]): Answer {
   };
 }
 
-function reply(request: ModelRequest, prompt: string, results: Result[]): Answer {
+function reply(request: ModelRequest, { prompt, pictures, results }: Turn): Answer {
   const failure = prompt.match(/^fail with (\d{3})/i);
   if (failure) throw new Refusal(Number(failure[1]), "The practice model was asked to fail.");
 
@@ -100,7 +112,10 @@ function reply(request: ModelRequest, prompt: string, results: Result[]): Answer
   if (/what did I (say|ask)/i.test(prompt))
     return { text: `You said:\n\n${earlierPrompts(request.messages) || "- nothing yet"}` };
   const length = prompt.match(/\b(\d+) words\b/i)?.[1];
-  return { text: length ? wordsAbout(prompt, Number(length)) : markdownAbout(prompt) };
+  if (length) return { text: wordsAbout(prompt, Number(length)) };
+  const thanks =
+    pictures > 0 ? `Thank you for the ${pictures === 1 ? "picture" : `${pictures} pictures`}.\n\n` : "";
+  return { text: thanks + markdownAbout(prompt) };
 }
 
 const FILE = String.raw`[\`"']?((?:[\w.@-]+/)*(?:[\w.@-]*\w)?\.[a-z]\w+)[\`"']?`;

@@ -71,8 +71,11 @@ function readMessage(body: Body) {
         text: textOf(block.content),
         failed: block.is_error ?? false,
       }));
-    const files = blocks.filter((block) => block.type === "image" || block.type === "document").length;
-    return [...results, { from: role === "assistant" ? "assistant" : "user", text: textOf(blocks), files }];
+    const pictures = blocks.filter((block) => block.type === "image" || block.type === "document").length;
+    return [
+      ...results,
+      { from: role === "assistant" ? "assistant" : "user", text: textOf(blocks), pictures },
+    ];
   };
 }
 

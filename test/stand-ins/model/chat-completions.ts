@@ -52,7 +52,7 @@ function read(body: Body): ModelRequest {
         return {
           from: message.role === "assistant" ? "assistant" : "user",
           text,
-          files: parts.filter((part) => part.type !== "text").length,
+          pictures: parts.filter((part) => part.type !== "text").length,
         };
       }),
     tools: (body.tools ?? []).map(({ function: tool }) => ({

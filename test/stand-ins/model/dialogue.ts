@@ -10,7 +10,7 @@ export interface ModelRequest {
 }
 
 export type Message =
-  | { from: "user" | "assistant"; text: string; files: number }
+  | { from: "user" | "assistant"; text: string; pictures: number }
   | { from: "tool"; tool: string; text: string; failed: boolean };
 
 export interface Tool {

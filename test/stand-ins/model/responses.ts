@@ -57,8 +57,8 @@ function read(body: Body): ModelRequest {
       }
       if (!item.role || isInstruction(item)) return [];
       const parts = Array.isArray(item.content) ? item.content : [];
-      const files = parts.filter((part) => !part.type.endsWith("text")).length;
-      return [{ from: item.role === "assistant" ? "assistant" : "user", text: textOf(item), files }];
+      const pictures = parts.filter((part) => !part.type.endsWith("text")).length;
+      return [{ from: item.role === "assistant" ? "assistant" : "user", text: textOf(item), pictures }];
     }),
     tools: readTools(body.tools ?? []),
     answerSchema: body.text?.format?.schema,
