@@ -1,30 +1,13 @@
 import type { AssistantMessage, ConversationMessage, ThinkingMessage } from "#service-api/messages.ts";
 import { readParentToolUseId } from "./harness-meta.ts";
 import { hasTextContent, parentToolUseIdOf } from "./message-readers.ts";
-import {
-  applyEdit,
-  type FoldContext,
-  type FoldResult,
-  findLastIndex,
-  freeMessageId,
-  type MessageEdit,
-  type MessageState,
-} from "./message-state.ts";
+import { type FoldContext, findLastIndex, freeMessageId, type MessageEdit } from "./message-state.ts";
 import { isPlanToolCall } from "./plan.ts";
 import { isPlainObject, nonEmptyString } from "./values.ts";
 
 type TextType = "assistant" | "thinking";
 
 export function appendMessageChunk(
-  state: MessageState,
-  update: Record<string, unknown>,
-  type: TextType,
-  context: FoldContext,
-): FoldResult {
-  return applyEdit(state, messageChunkEdit(state.messages, update, type, context));
-}
-
-export function messageChunkEdit(
   messages: readonly ConversationMessage[],
   update: Record<string, unknown>,
   type: TextType,

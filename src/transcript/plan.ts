@@ -1,12 +1,5 @@
 import type { ConversationMessage, ToolCallMessage } from "#service-api/messages.ts";
-import {
-  applyEdit,
-  type FoldContext,
-  type FoldResult,
-  findLastIndex,
-  type MessageEdit,
-  type MessageState,
-} from "./message-state.ts";
+import { type FoldContext, findLastIndex, type MessageEdit } from "./message-state.ts";
 import { toolCallMessageId } from "./tool-call.ts";
 import { isPlainObject, nonEmptyString } from "./values.ts";
 
@@ -32,14 +25,6 @@ export function planMessageId(turnId: string): string {
 }
 
 export function upsertPlan(
-  state: MessageState,
-  update: Record<string, unknown>,
-  context: FoldContext,
-): FoldResult {
-  return applyEdit(state, planEdit(state.messages, update, context));
-}
-
-export function planEdit(
   messages: readonly ConversationMessage[],
   update: Record<string, unknown>,
   context: FoldContext,

@@ -1,5 +1,5 @@
 import type { ConversationMessage } from "#service-api/messages.ts";
-import { messageChunkEdit } from "./message-chunk.ts";
+import { appendMessageChunk } from "./message-chunk.ts";
 import {
   applyEdit,
   type FoldContext,
@@ -7,8 +7,8 @@ import {
   type MessageEdit,
   type MessageState,
 } from "./message-state.ts";
-import { planEdit } from "./plan.ts";
-import { toolCallEdit } from "./tool-call.ts";
+import { upsertPlan } from "./plan.ts";
+import { upsertToolCall } from "./tool-call.ts";
 import { isPlainObject } from "./values.ts";
 
 /** Folds one report of an agent into a transcript that others may hold too: the list is copied, never changed. */
@@ -40,15 +40,15 @@ type EditRule = (
 const EDIT_RULES = new Map<unknown, EditRule>([
   [
     "agent_message_chunk",
-    (messages, update, context) => messageChunkEdit(messages, update, "assistant", context),
+    (messages, update, context) => appendMessageChunk(messages, update, "assistant", context),
   ],
   [
     "agent_thought_chunk",
-    (messages, update, context) => messageChunkEdit(messages, update, "thinking", context),
+    (messages, update, context) => appendMessageChunk(messages, update, "thinking", context),
   ],
-  ["tool_call", toolCallEdit],
-  ["tool_call_update", toolCallEdit],
-  ["plan", planEdit],
+  ["tool_call", upsertToolCall],
+  ["tool_call_update", upsertToolCall],
+  ["plan", upsertPlan],
 ]);
 
 function sessionUpdateEdit(

@@ -1,26 +1,11 @@
 import type { ConversationMessage, ToolCallMessage } from "#service-api/messages.ts";
 import { readParentToolUseId, TERMINAL_OUTPUT_META_KEY } from "./harness-meta.ts";
 import { isToolCallMessage } from "./message-readers.ts";
-import {
-  applyEdit,
-  type FoldContext,
-  type FoldResult,
-  findLastIndex,
-  type MessageEdit,
-  type MessageState,
-} from "./message-state.ts";
+import { type FoldContext, findLastIndex, type MessageEdit } from "./message-state.ts";
 import { isPlainObject, nonEmptyString } from "./values.ts";
 
 /** A first report and a later one are taken alike: some agents repeat the first, others begin with an update. */
 export function upsertToolCall(
-  state: MessageState,
-  update: Record<string, unknown>,
-  context: FoldContext,
-): FoldResult {
-  return applyEdit(state, toolCallEdit(state.messages, update, context));
-}
-
-export function toolCallEdit(
   messages: readonly ConversationMessage[],
   update: Record<string, unknown>,
   context: FoldContext,
