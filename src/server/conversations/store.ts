@@ -28,7 +28,7 @@ export type ProjectFilter = { workspaceId: string | null } | undefined;
 
 const COLUMNS = `number, id, name, status, workspace_id AS workspaceId, folder, extra,
   created_at AS createdAt, updated_at AS updatedAt`;
-const BY_ACTIVITY = "ORDER BY updated_at DESC, id";
+const BY_ACTIVITY = "ORDER BY updated_at DESC, number DESC";
 
 export function createConversationStore(database: Database) {
   const byId = database.prepare<[string], StoredConversation>(
@@ -75,7 +75,12 @@ export function createConversationStore(database: Database) {
   const matchingConversations = database
     .prepare<[string], number>("SELECT DISTINCT rowid >> 24 FROM search WHERE search MATCH ?")
     .pluck();
-  const everyEntry = database.prepare<[], number>("SELECT rowid FROM search").pluck();
+  const holdingSigns = database
+    .prepare<{ text: string }, number>(
+      `SELECT number FROM conversations WHERE instr(name, @text)
+       UNION SELECT conversation FROM messages WHERE type IN ('user', 'assistant') AND instr(text, @text)`,
+    )
+    .pluck();
   const nameOf = database
     .prepare<[number], string>("SELECT name FROM conversations WHERE number = ?")
     .pluck();
@@ -83,10 +88,12 @@ export function createConversationStore(database: Database) {
 
   function find(text: string): Set<number> {
     const { expression, isExact } = searchPattern(text);
-    if (expression && isExact) return new Set(matchingConversations.all(expression));
+    // Signs are in no index, and have no upper case.
+    if (!expression) return new Set(holdingSigns.all({ text }));
+    if (isExact) return new Set(matchingConversations.all(expression));
     const wanted = text.toLowerCase();
     const found = new Set<number>();
-    for (const entry of expression ? matches.all(expression) : everyEntry.all()) {
+    for (const entry of matches.all(expression)) {
       const conversation = conversationOfMessage(entry);
       // One hit is enough, so most entries of a common word are never read.
       if (found.has(conversation)) continue;

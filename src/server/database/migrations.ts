@@ -32,9 +32,9 @@ export const MIGRATIONS: readonly string[] = [
     chosen_options TEXT NOT NULL DEFAULT '{}',
     usage TEXT
   ) STRICT;
-  CREATE INDEX conversations_by_activity ON conversations (updated_at DESC, id);
-  CREATE INDEX conversations_by_workspace ON conversations (workspace_id, updated_at DESC, id);
-  CREATE INDEX conversations_by_folder ON conversations (folder, updated_at DESC);
+  CREATE INDEX conversations_by_activity ON conversations (updated_at);
+  CREATE INDEX conversations_by_workspace ON conversations (workspace_id, updated_at);
+  CREATE INDEX conversations_by_folder ON conversations (folder, updated_at);
 
   CREATE TABLE turns (
     number INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -46,6 +46,16 @@ export const MIGRATIONS: readonly string[] = [
   ) STRICT;
   CREATE INDEX turns_by_conversation ON turns (conversation, number);
   CREATE INDEX turns_running ON turns (conversation) WHERE ended_at IS NULL;
+
+  -- What the user was asked. What is no longer open is kept for windows that didn't hear of it.
+  CREATE TABLE requests (
+    number INTEGER PRIMARY KEY,
+    id TEXT NOT NULL UNIQUE,
+    conversation INTEGER NOT NULL REFERENCES conversations (number) ON DELETE CASCADE,
+    kind TEXT NOT NULL,
+    is_open INTEGER NOT NULL DEFAULT 1
+  ) STRICT;
+  CREATE INDEX requests_by_conversation ON requests (conversation, is_open);
 
   -- The number holds the conversation in its upper part, so that the entries of one conversation lie together in their
   -- order; see messageNumber().

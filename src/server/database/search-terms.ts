@@ -15,7 +15,7 @@ export function searchTerms(text: string): string {
 }
 
 export interface SearchPattern {
-  /** Finds all entries that may hold the text; undefined when that can be any, since the text has no letter. */
+  /** Finds all entries that may hold the text; undefined when the text has no letter. */
   expression: string | undefined;
   /** Whether an entry that is found surely holds the text. */
   isExact: boolean;

@@ -50,7 +50,7 @@ export async function fetchModels(
   throw new ServiceFailure(502, `The provider sent no list of models. It said ${telling}`);
 }
 
-/** Sends each protocol's endpoint a request without content: whoever complains about that understands the protocol. */
+/** Sends each protocol's endpoint a prompt without words: whoever complains about that understands the protocol. */
 export async function detectProtocols(address: ProviderAddress): Promise<ModelProtocol[]> {
   const signal = AbortSignal.timeout(TIME_LIMIT_MS);
   const found = await Promise.all(PROTOCOLS.map((protocol) => understands(address, protocol, signal)));
@@ -67,7 +67,7 @@ async function understands(
       const { status, body } = await request(base + PROMPT_PATHS[protocol], {
         method: "POST",
         headers: { ...headers(apiKey), "content-type": "application/json" },
-        body: "{}",
+        body: JSON.stringify({ model: "", max_tokens: 1, messages: [] }),
         signal,
       });
       if (status < 500 && !NOT_HERE.includes(status) && typeof body === "object") return true;

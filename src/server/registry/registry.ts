@@ -1,34 +1,28 @@
-import type { Log } from "../process/log.ts";
+import { readSettingsFile, updateSettingsFile } from "#settings-file/settings-file.ts";
 import type { RegistryCopy } from "./store.ts";
 
-/** The settings that service and desktop host share. */
-export interface SharedSettings {
-  read(): Record<string, unknown>;
-  /** Changes these keys and leaves all others as they are. */
-  write(changes: Record<string, unknown>): void;
-}
+export type Registry = ReturnType<typeof createRegistry>;
 
-/** The service's own keys in the shared settings. A copy of them outlives whatever happens to that file. */
-export class Registry {
-  readonly #settings: SharedSettings;
-  readonly #copy: RegistryCopy;
-
-  constructor(settings: SharedSettings, copy: RegistryCopy, log: Log) {
-    this.#settings = settings;
-    this.#copy = copy;
-    const present = settings.read();
-    const lost = Object.entries(copy.all()).filter(([key]) => !Object.hasOwn(present, key));
-    if (lost.length === 0) return;
-    settings.write(Object.fromEntries(lost));
-    log.warn({ keys: lost.map(([key]) => key) }, "settings.restored");
+/**
+ * The service's own keys in the settings file, which the desktop host writes too. A copy of them outlives whatever
+ * happens to that file: what it has lost is read from the copy, and is back in it after the next change.
+ */
+export function createRegistry(file: string, copy: RegistryCopy) {
+  // The user may have changed the file by hand since the last run.
+  const present = readSettingsFile(file);
+  for (const key of Object.keys(copy.all())) {
+    if (Object.hasOwn(present, key)) copy.keep(key, present[key]);
   }
 
-  read(key: string): unknown {
-    return this.#settings.read()[key];
-  }
+  return {
+    read(key: string): unknown {
+      const settings = readSettingsFile(file);
+      return Object.hasOwn(settings, key) ? settings[key] : copy.all()[key];
+    },
 
-  write(key: string, value: unknown): void {
-    this.#settings.write({ [key]: value });
-    this.#copy.keep(key, value);
-  }
+    write(key: string, value: unknown): void {
+      updateSettingsFile(file, (settings) => ({ ...copy.all(), ...settings, [key]: value }));
+      copy.keep(key, value);
+    },
+  };
 }

@@ -4,7 +4,7 @@ import type { Transcript } from "./transcript.ts";
 
 const SAVE_AFTER_MS = 250;
 /** A flood is stored sooner, so that it doesn't pile up in memory. */
-const TEXT_LENGTH_LIMIT = 1024 * 1024;
+const TEXT_LENGTH_LIMIT = 64 * 1024;
 
 /** Stores streamed text a few times a second, that of all conversations at once: each commit waits for the disk. */
 export class TranscriptSaver {

@@ -19,7 +19,9 @@ interface EntryRow {
 }
 
 /** A text beyond this goes on in rows of its own, so that adding to it costs the same however long it gets. */
-const TEXT_PART_LENGTH = 256 * 1024;
+const TEXT_PART_LENGTH = 64 * 1024;
+/** What closes a text and its entry. */
+const TEXT_END = Buffer.from('"}');
 /** How much of a transcript is read before the reader gets it. */
 const READ_AT_ONCE_LENGTH = 1024 * 1024;
 
@@ -56,11 +58,19 @@ export function createTranscriptStore(database: Database) {
     `SELECT number, record, text FROM messages
      WHERE number BETWEEN @first AND @last AND turn_id = @turnId ORDER BY number`,
   );
-  const behind = database.prepare<[number, number], EntryRow>(
-    "SELECT number, record, text FROM messages WHERE number > ? AND number <= ? ORDER BY number",
+  // The engine joins records and texts in half the time that it takes to do so here.
+  const behind = database.prepare<[number, number], { number: number; json: Buffer; goesOn: number }>(
+    `SELECT number,
+       CAST(iif(text IS NULL, record,
+         substr(record, 1, length(record) - 1) || ',"content":' || json_quote(text) || '}') AS BLOB) AS json,
+       EXISTS (SELECT 1 FROM message_texts WHERE message = number) AS goesOn
+     FROM messages WHERE number > ? AND number <= ? ORDER BY number`,
   );
-  const part = database
-    .prepare<[number, number], string>("SELECT text FROM message_texts WHERE message = ? AND part = ?")
+  const parts = database
+    .prepare<[number, number], Buffer>(
+      `SELECT CAST(json_quote(text) AS BLOB) FROM message_texts WHERE message = ? AND part > ?
+       ORDER BY part LIMIT 1`,
+    )
     .pluck();
   const index = database.prepare(
     `INSERT OR REPLACE INTO search (rowid, terms) SELECT number, search_terms(text) FROM messages
@@ -154,43 +164,39 @@ export function createTranscriptStore(database: Database) {
     recentTexts: (conversation: number) => recentTexts.all(messageRange(conversation)),
 
     /** The whole transcript as JSON text, in pieces that are read only when they are asked for. */
-    *read(conversation: number): Generator<string> {
+    *read(conversation: number): Generator<Buffer> {
       const { first, last } = messageRange(conversation);
-      let before = "[";
+      let separator = "[";
       let read = first;
       for (let rows = take(read, last); rows.length > 0; rows = take(read, last)) {
-        let text = "";
-        for (const row of rows) {
-          text += before + row.record.slice(0, -1);
-          before = ",";
-          read = row.number;
-          if (row.text === null) {
-            text += "}";
+        const pieces: Buffer[] = [];
+        for (const { number, json, goesOn } of rows) {
+          pieces.push(Buffer.from(separator));
+          separator = ",";
+          read = number;
+          if (!goesOn) {
+            pieces.push(json);
             continue;
           }
-          text += `,"content":"${escaped(row.text)}`;
-          if (row.text.length >= TEXT_PART_LENGTH) {
-            yield text;
-            for (let n = 1, more = part.get(read, n); more !== undefined; more = part.get(read, ++n)) {
-              yield escaped(more);
-            }
-            text = "";
+          yield Buffer.concat([...pieces.splice(0), json.subarray(0, -TEXT_END.length)]);
+          for (let part = 1, text = parts.get(number, 0); text; text = parts.get(number, part++)) {
+            yield text.subarray(1, -1);
           }
-          text += '"}';
+          pieces.push(TEXT_END);
         }
-        yield text;
+        yield Buffer.concat(pieces);
       }
-      yield before === "[" ? "[]" : "]";
+      yield Buffer.from(separator === "[" ? "[]" : "]");
     },
   };
 
-  /** The next rows, up to a size. No reading is left open: other queries come in between. */
-  function take(after: number, last: number): EntryRow[] {
-    const rows: EntryRow[] = [];
+  /** The next entries, up to a size. No reading is left open: other queries come in between. */
+  function take(after: number, last: number) {
+    const rows: { number: number; json: Buffer; goesOn: number }[] = [];
     let length = 0;
     for (const row of behind.iterate(after, last)) {
       rows.push(row);
-      length += row.record.length + (row.text?.length ?? 0);
+      length += row.json.length;
       if (length >= READ_AT_ONCE_LENGTH) break;
     }
     return rows;
@@ -199,11 +205,6 @@ export function createTranscriptStore(database: Database) {
 
 function parentOf(entry: StoredMessage): string | null {
   return (entry.type !== "user" && entry.parentToolUseId) || null;
-}
-
-/** The text as it stands between the quotes of a JSON text. */
-function escaped(text: string): string {
-  return JSON.stringify(text).slice(1, -1);
 }
 
 /** Where to cut a text so that it has about this length, without tearing a character in two. */

@@ -54,7 +54,7 @@ export class ConversationAgent {
   /** One start at a time: whoever comes while the agent starts waits for the same one. */
   async session(): Promise<AgentSession> {
     this.lastUsedAt = Date.now();
-    if (this.isOutdated && !this.isBusy) void this.end();
+    if (!this.isBusy) this.endIfOutdated();
     if (this.#session) return this.#session;
     this.#opening ??= this.#open().finally(() => {
       this.#opening = undefined;
@@ -86,13 +86,18 @@ export class ConversationAgent {
 
   /** Whether settings have changed since the agent was started. */
   get isOutdated(): boolean {
-    if (!this.#session) return false;
+    if (!this.isOpen) return false;
     try {
       return this.#environment !== this.#presentEnvironment(this.#options.target());
     } catch {
       // An agent that was deleted, or a folder that has gone: the next start says so.
       return true;
     }
+  }
+
+  /** Leaves one alone that is still starting, since somebody waits for it; the next who needs it comes here again. */
+  endIfOutdated(): void {
+    if (this.#session && this.isOutdated) void this.end();
   }
 
   /** Ends the process. Whoever waits for its start is told; the next one who needs it starts it again. */
@@ -111,7 +116,7 @@ export class ConversationAgent {
     // Two processes on one session would each overwrite what the other remembers.
     await this.#ending;
     const target = this.#options.target();
-    const environment = this.#presentEnvironment(target);
+    this.#environment = this.#presentEnvironment(target);
     const earlier = store.agentMemory(conversation.number).session;
     const session = await runner.open(
       {
@@ -136,7 +141,6 @@ export class ConversationAgent {
       this.#ending = session.end();
       throw error;
     }
-    this.#environment = environment;
     this.#news = { isNew: true, hasForgotten: !session.resumed };
     this.#session = session;
     return session;

@@ -1,14 +1,10 @@
 import { randomUUID } from "node:crypto";
-import { isDeepStrictEqual } from "node:util";
-import type { ConversationStatus, SubAgentFleetItem } from "#service-api/conversations.ts";
-import type { ConversationFrame, PromptResponse } from "#service-api/events.ts";
-import type { SessionUpdate, StoredMessage } from "#service-api/messages.ts";
+import type { ConversationStatus } from "#service-api/conversations.ts";
+import type { ConversationFrame } from "#service-api/events.ts";
+import type { SessionUpdate } from "#service-api/messages.ts";
 import type { AgentSessionEvents } from "../agents/port.ts";
 import type { EventStream } from "../http/event-stream.ts";
 import { ServiceFailure } from "../http/failures.ts";
-import type { TranscriptSaver } from "../transcripts/saver.ts";
-import type { TranscriptStore } from "../transcripts/store.ts";
-import { Transcript } from "../transcripts/transcript.ts";
 import { type AgentNews, ConversationAgent, type ConversationAgentOptions } from "./conversation-agent.ts";
 import { ConversationChannel } from "./conversation-channel.ts";
 import { InactivityClock } from "./inactivity-clock.ts";
@@ -18,6 +14,7 @@ import {
   type RequestAnswer,
   type RequestContent,
   type RequestKind,
+  resolvedFrame,
 } from "./open-requests.ts";
 import { PromptReader } from "./prompt-reader.ts";
 import { runPrompt, type StopOrder } from "./run-prompt.ts";
@@ -25,19 +22,16 @@ import {
   agentSilent,
   CANCELLED,
   completeFrame,
-  describeSaveFailure,
   lastFrame,
   notSaved,
-  settleLateEntries,
-  settleTranscript,
   statusAfter,
-  stopReasonOf,
   type TurnEnd,
 } from "./turn-end.ts";
+import { type PromptInput, TurnRecorder, type TurnRecorderOptions } from "./turn-recorder.ts";
 
-export interface LiveConversationOptions extends Omit<ConversationAgentOptions, "events"> {
-  transcripts: TranscriptStore;
-  saver: TranscriptSaver;
+export interface LiveConversationOptions
+  extends Omit<ConversationAgentOptions, "events">,
+    TurnRecorderOptions {
   inactivityLimitMs: number;
   initialStatus: ConversationStatus;
   remindersFor(news: AgentNews): string[];
@@ -45,15 +39,7 @@ export interface LiveConversationOptions extends Omit<ConversationAgentOptions, 
   onTitle(title: string): void;
 }
 
-export interface PromptInput {
-  text: string;
-  files: string[];
-  /** Names the plug-in that sends the prompt in the user's place. */
-  origin?: string;
-}
-
 interface Turn {
-  id: string;
   clock: InactivityClock;
   reader: PromptReader | undefined;
   isStopping: boolean;
@@ -62,7 +48,6 @@ interface Turn {
 
 const CANCEL_PATIENCE_MS = 10_000;
 const FAILURE_PATIENCE_MS = 5000;
-const SAVE_RETRY_MS = 5000;
 
 /**
  * Everything that happens in one conversation, one thing after the other: agent, tools, windows and the clock all act on
@@ -74,27 +59,28 @@ export class LiveConversation {
   readonly #options: LiveConversationOptions;
   readonly #channel = new ConversationChannel();
   readonly #requests: OpenRequests;
-  readonly #transcript: Transcript;
+  readonly #recorder: TurnRecorder;
   #turn: Turn | undefined;
   #ended: Promise<TurnEnd> | undefined;
   #status: ConversationStatus;
   /** What the status goes back to when nothing runs and nobody is asked. */
   #restingStatus: ConversationStatus;
   #userText = "";
-  #usage: PromptResponse["usage"];
-  #fleet: SubAgentFleetItem[];
-  /** Stores the end of a turn that the disk has refused. */
-  #saveEnd: (() => void) | undefined;
 
   constructor(options: LiveConversationOptions) {
-    const { conversation, transcripts, store, initialStatus } = options;
+    const { conversation, store, initialStatus } = options;
     this.#options = options;
-    this.#requests = new OpenRequests(conversation.id, (frame) => this.#send(frame));
-    this.#transcript = new Transcript(transcripts, conversation.number);
     this.#status = initialStatus;
     this.#restingStatus = initialStatus;
-    this.#usage = store.usage(conversation.number);
-    this.#fleet = transcripts.subAgents(conversation.number);
+    this.#recorder = new TurnRecorder(options, (error) =>
+      this.#stop({ end: notSaved(error), patienceMs: FAILURE_PATIENCE_MS }),
+    );
+    this.#requests = new OpenRequests({
+      conversationId: conversation.id,
+      send: (frame) => this.#send(frame),
+      onOpened: (id, kind) => this.#recorder.save(() => store.openRequest(conversation.number, id, kind)),
+      onResolved: (id) => this.#recorder.save(() => store.resolveRequest(id)),
+    });
     this.agent = new ConversationAgent({ ...options, events: this.#agentEvents() });
   }
 
@@ -109,12 +95,8 @@ export class LiveConversation {
       this.agent.isOpen ||
       this.#channel.hasReaders ||
       !this.#requests.isEmpty ||
-      this.#saveEnd !== undefined
+      this.#recorder.hasUnsavedEnd
     );
-  }
-
-  get subAgentFleet(): SubAgentFleetItem[] {
-    return this.#fleet;
   }
 
   get pendingRequest(): PendingRequest | undefined {
@@ -122,41 +104,23 @@ export class LiveConversation {
   }
 
   /** Begins a turn, or fails with a text for the user. The stream and whoever waits are told how it ends. */
-  prompt({ text, files, origin }: PromptInput, stream?: EventStream): Promise<TurnEnd> {
+  prompt(prompt: PromptInput, stream?: EventStream): Promise<TurnEnd> {
     if (this.#turn) {
       throw new ServiceFailure(409, "The agent is still working on the previous message.");
     }
-    const { conversation, store, saver, inactivityLimitMs, remindersFor } = this.#options;
-    const id = randomUUID();
-    try {
-      this.#saveEnd?.();
-      this.#transcript.begin(id, { text, files, ...(origin && { origin }) });
-      saver.save(this.#transcript, () => {
-        store.begin(conversation.number, id);
-        store.noteActivity(conversation.number);
-        store.setStatus(conversation.number, "running");
-      });
-    } catch (cause) {
-      this.#transcript.close();
-      throw new ServiceFailure(503, describeSaveFailure(cause), { cause });
-    }
+    this.#recorder.begin(randomUUID(), prompt);
 
+    const { inactivityLimitMs, remindersFor } = this.#options;
     const { promise: stopped, resolve: stop } = Promise.withResolvers<StopOrder>();
     const clock = new InactivityClock(inactivityLimitMs, () =>
       this.#stop({ end: agentSilent(inactivityLimitMs), patienceMs: FAILURE_PATIENCE_MS }),
     );
-    const turn: Turn = {
-      id,
-      clock,
-      stop,
-      isStopping: false,
-      reader: stream && this.#readerOfPrompt(stream, clock),
-    };
+    const turn = { clock, stop, isStopping: false, reader: stream && this.#readerOfPrompt(stream, clock) };
     this.#turn = turn;
-    this.#userText = text;
+    this.#userText = prompt.text;
     this.#tellStatus();
     const reminders = () => remindersFor(this.agent.takeNews());
-    this.#ended = runPrompt(this.agent, { text, files, reminders }, stopped).then((end) =>
+    this.#ended = runPrompt(this.agent, { ...prompt, reminders }, stopped).then((end) =>
       this.#finish(turn, end),
     );
     return this.#ended;
@@ -211,51 +175,18 @@ export class LiveConversation {
   }
 
   #finish(turn: Turn, end: TurnEnd): TurnEnd {
-    const { conversation, store, saver, transcripts, log } = this.#options;
     turn.clock.stop();
     turn.isStopping = true;
     this.#requests.withdrawAll();
-    const hadAnswer = this.#transcript.hasAnswer;
-    settleTranscript(this.#transcript, end);
-    let told = end;
-    const save = () =>
-      saver.save(this.#transcript, () => {
-        store.end(turn.id, stopReasonOf(end));
-        store.noteActivity(conversation.number);
-        store.setUsage(conversation.number, this.#usage);
-        store.setStatus(conversation.number, statusAfter(told));
-        transcripts.indexTurn(conversation.number, turn.id);
-      });
-    try {
-      save();
-    } catch (error) {
-      log.error({ conversation: conversation.id, error }, "turn.endNotSaved");
-      told = notSaved(error);
-      this.#saveLater(save);
-    }
-    this.#refreshFleet();
-    this.#send(lastFrame(conversation.id, told, { usage: this.#usage, hadAnswer }));
+    const { hasAnswer } = this.#recorder;
+    const told = this.#recorder.end(end);
+    this.#tellFleet();
+    this.#send(lastFrame(this.#options.conversation.id, told, { usage: this.#recorder.usage, hasAnswer }));
     turn.reader?.end();
     this.#turn = undefined;
     this.#restingStatus = statusAfter(told);
     this.#tellStatus();
     return told;
-  }
-
-  /** Until it works, no further turn begins: what the user reads would not be what is stored. */
-  #saveLater(save: () => void): void {
-    const retry = setInterval(() => {
-      try {
-        this.#saveEnd?.();
-      } catch {
-        // Told when the turn ended; the disk is still full.
-      }
-    }, SAVE_RETRY_MS);
-    this.#saveEnd = () => {
-      save();
-      clearInterval(retry);
-      this.#saveEnd = undefined;
-    };
   }
 
   #agentEvents(): AgentSessionEvents {
@@ -277,56 +208,16 @@ export class LiveConversation {
 
   #takeUpdate(update: SessionUpdate): void {
     this.#turn?.clock.touch();
-    if (update.sessionUpdate === "usage_update") {
-      const { sessionUpdate: _, ...usage } = update;
-      this.#usage = usage;
-    }
-    const entry = this.#transcript.fold(update);
+    const entry = this.#recorder.take(update);
     // Before the first prompt a window would take any update for a reason to fetch the still empty transcript.
     if (!this.#turn && !entry) return;
-    if (entry) this.#saveEntry(entry);
     this.#send({ name: "session/update", payload: { sessionId: this.#options.conversation.id, update } });
-    if (entry) this.#noteSubAgent(entry);
+    if (entry && this.#recorder.concernsFleet(entry)) this.#tellFleet();
   }
 
-  #saveEntry(entry: StoredMessage): void {
-    const { saver } = this.#options;
-    // Sub-agents may go on after the answer; it stays the finished answer that it was.
-    if (!this.#turn) settleLateEntries(this.#transcript);
-    if (this.#transcript.isMilestone(entry)) this.#trySaving(() => saver.save(this.#transcript));
-    else saver.saveSoon(this.#transcript, entry, (error) => this.#failToSave(error));
-  }
-
-  #trySaving(save: () => void): void {
-    try {
-      save();
-    } catch (error) {
-      this.#failToSave(error);
-    }
-  }
-
-  #failToSave(error: unknown): void {
-    this.#options.log.error({ conversation: this.#options.conversation.id, error }, "turn.notSaved");
-    this.#stop({ end: notSaved(error), patienceMs: FAILURE_PATIENCE_MS });
-  }
-
-  #noteSubAgent(entry: StoredMessage): void {
-    const parent = entry.type === "user" ? undefined : entry.parentToolUseId;
-    const isNew = parent !== undefined && !this.#fleet.some(({ id }) => id === parent);
-    const hasMoved =
-      entry.type === "tool_call" &&
-      this.#transcript.isMilestone(entry) &&
-      this.#fleet.some(({ id }) => id === entry.toolCallId);
-    if (isNew || hasMoved) this.#refreshFleet();
-  }
-
-  #refreshFleet(): void {
-    const { conversation, transcripts, saver } = this.#options;
-    this.#trySaving(() => saver.save());
-    const fleet = transcripts.subAgents(conversation.number);
-    if (isDeepStrictEqual(fleet, this.#fleet)) return;
-    this.#fleet = fleet;
-    this.#channel.send({ name: "subagents/update", payload: { items: fleet } });
+  #tellFleet(): void {
+    if (!this.#recorder.refreshFleet()) return;
+    this.#channel.send({ name: "subagents/update", payload: { items: this.#recorder.fleet } });
   }
 
   #send(frame: ConversationFrame): void {
@@ -340,12 +231,13 @@ export class LiveConversation {
     if (!store.hasTurns(conversation.number)) return [];
     const frames: ConversationFrame[] = [
       { name: "queue/update", payload: { items: [] } },
-      { name: "subagents/update", payload: { items: this.#fleet } },
+      { name: "subagents/update", payload: { items: this.#recorder.fleet } },
+      ...store.resolvedRequests(conversation.number).map(({ kind, id }) => resolvedFrame(kind, id)),
       ...this.#requests.frames,
     ];
     if (this.#status === "idle") {
       const stopReason = store.lastStopReason(conversation.number);
-      frames.push(completeFrame(conversation.id, { stopReason }, this.#usage));
+      frames.push(completeFrame(conversation.id, { stopReason }, this.#recorder.usage));
     }
     return frames;
   }
@@ -353,7 +245,7 @@ export class LiveConversation {
   #changeStatus(): void {
     const { conversation, store } = this.#options;
     if (this.#presentStatus === this.#status) return;
-    this.#trySaving(() => store.setStatus(conversation.number, this.#presentStatus));
+    this.#recorder.save(() => store.setStatus(conversation.number, this.#presentStatus));
     this.#tellStatus();
   }
 

@@ -47,19 +47,14 @@ export class LiveConversations {
   }
 
   get(id: string): LiveConversation {
+    if (this.#isClosing) throw new ServiceFailure(503, "The program is being closed.");
     const known = this.#live.get(id);
     if (known) return known;
     const stored = this.#options.conversations.find(id);
     if (!stored) throw new ServiceFailure(404, "This conversation no longer exists.");
-    if (this.#isClosing) throw new ServiceFailure(503, "The program is being closed.");
     const live = this.#open(stored);
     this.#live.set(id, live);
     return live;
-  }
-
-  /** Only when something goes on in it. */
-  find(id: string): LiveConversation | undefined {
-    return this.#live.get(id);
   }
 
   /**
@@ -104,10 +99,9 @@ export class LiveConversations {
     await change();
     const busy = new Set<string>();
     for (const [id, live] of this.#live) {
-      if (!live.agent.isOutdated) continue;
       const stored = this.#options.conversations.find(id);
-      if (!live.isRunning) void live.agent.end();
-      else if (stored) busy.add(agentIdOf(stored) ?? "");
+      if (!live.isRunning) live.agent.endIfOutdated();
+      else if (stored && live.agent.isOutdated) busy.add(agentIdOf(stored) ?? "");
     }
     return { busy: [...busy] };
   }

@@ -32,15 +32,25 @@ const FRAME_NAMES = {
   elicitation: { opened: "session/elicitation_create", resolved: "session/elicitation_create_resolved" },
 } as const;
 
+export interface OpenRequestsOptions {
+  conversationId: string;
+  send(frame: ConversationFrame): void;
+  /** Both are kept beyond this process, for windows that didn't hear how a request ended. */
+  onOpened(requestId: string, kind: RequestKind): void;
+  onResolved(requestId: string): void;
+}
+
+export function resolvedFrame(kind: RequestKind, requestId: string): ConversationFrame {
+  return { name: FRAME_NAMES[kind].resolved, payload: { requestId } };
+}
+
 /** What agents and tools are asking the user in one conversation, the oldest first. */
 export class OpenRequests {
-  readonly #conversationId: string;
-  readonly #send: (frame: ConversationFrame) => void;
+  readonly #options: OpenRequestsOptions;
   readonly #open = new Map<string, OpenRequest>();
 
-  constructor(conversationId: string, send: (frame: ConversationFrame) => void) {
-    this.#conversationId = conversationId;
-    this.#send = send;
+  constructor(options: OpenRequestsOptions) {
+    this.#options = options;
   }
 
   get isEmpty(): boolean {
@@ -71,10 +81,11 @@ export class OpenRequests {
     // Pages keep unanswered requests beyond our own end, so an id must never come twice.
     const requestId = randomUUID();
     const { promise: answer, resolve } = Promise.withResolvers<RequestAnswer<Kind> | undefined>();
-    const payload = { ...content, sessionId: this.#conversationId, requestId };
+    const payload = { ...content, sessionId: this.#options.conversationId, requestId };
     const frame = { name: FRAME_NAMES[kind].opened, payload } as ConversationFrame;
     this.#open.set(requestId, { kind, frame, settle: resolve as OpenRequest["settle"] });
-    this.#send(frame);
+    this.#options.onOpened(requestId, kind);
+    this.#options.send(frame);
     return { requestId, answer };
   }
 
@@ -87,7 +98,8 @@ export class OpenRequests {
     const request = this.#open.get(requestId);
     if (request?.kind !== kind) return;
     this.#open.delete(requestId);
-    this.#send({ name: FRAME_NAMES[kind].resolved, payload: { requestId } });
+    this.#options.onResolved(requestId);
+    this.#options.send(resolvedFrame(kind, requestId));
     request.settle(answer);
   }
 

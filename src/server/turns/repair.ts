@@ -15,6 +15,7 @@ export interface RepairOptions {
  * ever, and ask again what nobody wants to know any more. Answers how many there were.
  */
 export function endBrokenTurns({ turns, transcripts, saver }: RepairOptions): number {
+  turns.resolveAllRequests();
   const broken = turns.unfinished();
   for (const { id, conversation } of broken) {
     const transcript = new Transcript(transcripts, conversation);

@@ -26,7 +26,7 @@ const option = z.object({ configId: z.string(), value: z.string() });
 export interface TurnRoutesOptions {
   live: LiveConversations;
   /** The transcript as JSON text, up to the last word that was sent. */
-  readTranscript(conversationId: string): Iterable<string>;
+  readTranscript(conversationId: string): Iterable<Buffer>;
 }
 
 /** What goes on in a conversation; mounted below its address. */
@@ -53,9 +53,15 @@ export function turnRoutes({ live, readTranscript }: TurnRoutesOptions) {
       return RESPONSE_ALREADY_SENT;
     })
     .get("/:id/events", (c) => {
-      const conversation = live.get(c.req.param("id"));
-      const lastId = c.req.header("last-event-id") || c.req.query("after");
-      conversation.follow(new EventStream(c.env.outgoing, HEARTBEAT), lastId);
+      try {
+        const conversation = live.get(c.req.param("id"));
+        const lastId = c.req.header("last-event-id") || c.req.query("after");
+        conversation.follow(new EventStream(c.env.outgoing, HEARTBEAT), lastId);
+      } catch (error) {
+        if (error instanceof ServiceFailure && error.status === 404) throw error;
+        // Any answer would be the last that a window asks for; a cut connection is tried again.
+        c.env.outgoing.destroy();
+      }
       return RESPONSE_ALREADY_SENT;
     })
     .post("/:id/cancel", (c) => {

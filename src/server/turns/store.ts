@@ -1,6 +1,7 @@
 import type { ConversationStatus } from "#service-api/conversations.ts";
 import type { PromptResponse } from "#service-api/events.ts";
 import type { Database } from "../database/database.ts";
+import type { RequestKind } from "./open-requests.ts";
 
 export type TurnStore = ReturnType<typeof createTurnStore>;
 
@@ -15,6 +16,9 @@ export interface AgentMemory {
   /** The options that the user has chosen, by their ids. */
   options: Record<string, string>;
 }
+
+/** A window that has missed more than this has been loaded anew since. */
+const RESOLVED_REQUESTS_TOLD = 20;
 
 export function createTurnStore(database: Database) {
   const begin = database.prepare("INSERT INTO turns (id, conversation, started_at) VALUES (?, ?, ?)");
@@ -41,6 +45,14 @@ export function createTurnStore(database: Database) {
   const setSession = database.prepare("UPDATE conversations SET agent_session = ? WHERE number = ?");
   const setOptions = database.prepare("UPDATE conversations SET chosen_options = ? WHERE number = ?");
 
+  const openRequest = database.prepare("INSERT INTO requests (id, conversation, kind) VALUES (?, ?, ?)");
+  const resolveRequest = database.prepare("UPDATE requests SET is_open = 0 WHERE id = ?");
+  const resolveAll = database.prepare("UPDATE requests SET is_open = 0 WHERE is_open");
+  const resolvedRequests = database.prepare<[number], { id: string; kind: RequestKind }>(
+    `SELECT id, kind FROM requests WHERE conversation = ? AND NOT is_open
+     ORDER BY number DESC LIMIT ${RESOLVED_REQUESTS_TOLD}`,
+  );
+
   return {
     begin: (conversation: number, id: string) => void begin.run(id, conversation, Date.now()),
     end: (id: string, stopReason: string) => void end.run(Date.now(), stopReason, id),
@@ -49,6 +61,13 @@ export function createTurnStore(database: Database) {
     unfinished: () => unfinished.all(),
     hasTurns: (conversation: number) => hasTurns.get(conversation) !== undefined,
     lastStopReason: (conversation: number) => lastStopReason.get(conversation) ?? "end_turn",
+
+    openRequest: (conversation: number, id: string, kind: RequestKind) =>
+      void openRequest.run(id, conversation, kind),
+    resolveRequest: (id: string) => void resolveRequest.run(id),
+    /** Nobody waits any more for what an earlier run of the program has asked. */
+    resolveAllRequests: () => void resolveAll.run(),
+    resolvedRequests: (conversation: number) => resolvedRequests.all(conversation),
 
     setStatus: (conversation: number, status: ConversationStatus) => void setStatus.run(status, conversation),
 

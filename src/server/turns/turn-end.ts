@@ -70,7 +70,7 @@ export function settleLateEntries(transcript: Transcript): void {
 export function lastFrame(
   conversationId: string,
   end: TurnEnd,
-  { usage, hadAnswer }: { usage: PromptResponse["usage"]; hadAnswer: boolean },
+  { usage, hasAnswer }: { usage: PromptResponse["usage"]; hasAnswer: boolean },
 ): ConversationFrame {
   if ("response" in end) return completeFrame(conversationId, end.response, usage);
   const { error: message, stopReason, errorKind } = end.failure;
@@ -79,7 +79,7 @@ export function lastFrame(
     payload: {
       message,
       // With a stop reason the failure shows on the answer; without an answer its text has to stand by itself.
-      ...(hadAnswer && stopReason && { stopReason }),
+      ...(hasAnswer && stopReason && { stopReason }),
       ...(errorKind && { errorKind }),
     },
   };
