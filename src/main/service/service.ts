@@ -1,4 +1,4 @@
-import { BUILD_COMMIT, PACKAGED, PATHS } from "../build.ts";
+import { PACKAGED, PATHS } from "../build.ts";
 import { appendDesktopLog } from "../log/desktop-log.ts";
 import { timeStartupPhase } from "../log/startup-phase.ts";
 import {
@@ -33,7 +33,6 @@ export function createBackgroundService(showError: (text: string) => void) {
       packaged: PACKAGED,
       serverEntry: PATHS.serviceEntry,
       nativeBinding: PATHS.nativeBinding ?? null,
-      commit: BUILD_COMMIT,
     });
     const settings = await timeStartupPhase(appendDesktopLog, "server.builtinSettings", () =>
       JSON.stringify(buildBuiltinSettings()),

@@ -22,7 +22,7 @@ export function AssistantBubble({
 }) {
   const stopped = showStopHint && endedBadly(message);
   return (
-    <div className="group/message">
+    <article className="group/message">
       {message.content && <ChatMarkdown text={message.content} incremental textGrowing={streaming} />}
       {!streaming && (
         <>
@@ -30,7 +30,7 @@ export function AssistantBubble({
           {(message.isFinal || stopped) && <MessageFooter message={message} stopped={stopped} />}
         </>
       )}
-    </div>
+    </article>
   );
 }
 

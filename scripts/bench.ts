@@ -1,0 +1,32 @@
+/** Measures the built program beside the barest thing that does the same, both in this run. */
+
+import type { Figure } from "./bench/figure.ts";
+import { firstAnswer } from "./bench/first-answer.ts";
+import { windowStart } from "./bench/window-start.ts";
+import { buildProgram } from "./build.ts";
+import { startVirtualDisplay } from "./virtual-display.ts";
+
+const BENCHES: Record<string, () => Promise<Figure[]>> = {
+  start: windowStart,
+  answer: firstAnswer,
+};
+
+const chosen = process.argv.slice(2);
+await buildProgram();
+const display = await startVirtualDisplay();
+process.env.DISPLAY = display.name;
+let missed = 0;
+try {
+  for (const [name, bench] of Object.entries(BENCHES)) {
+    if (chosen.length > 0 && !chosen.includes(name)) continue;
+    for (const { what, measured, limit, unit } of await bench()) {
+      const isMissed = measured > limit;
+      if (isMissed) missed++;
+      const figures = `${measured.toFixed(1)} ${unit}, at most ${limit.toFixed(1)} ${unit}`;
+      console.log(`${isMissed ? "MISSED" : "ok    "}  ${what}: ${figures}`);
+    }
+  }
+} finally {
+  await display.end();
+}
+if (missed > 0) process.exitCode = 1;

@@ -1,0 +1,79 @@
+import { existsSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test } from "vitest";
+import { givenDisplay } from "../fixtures/display.ts";
+import { MODEL_IDS, type StandInModel, settingsFor, startModel } from "../stand-ins/model.ts";
+import { chooseAgent, chooseFolder, permission, prompt, send, turnEnd } from "./conversation.ts";
+import { type RunningProgram, startProgram, writeModels } from "./program.ts";
+
+givenDisplay();
+let model: StandInModel;
+beforeAll(async () => {
+  model = await startModel({ key: "practice-key" });
+});
+afterAll(() => model.close());
+
+describe.each(["OpenCode", "Claude Code"])("with %s", (agent) => {
+  let program: RunningProgram;
+  beforeEach(async () => {
+    program = await startProgram({ models: settingsFor(model.url) });
+    onTestFinished(program.end);
+  });
+
+  test("a prompt becomes an edit that was asked for, and is there after a restart", async () => {
+    const { page, workspace, home } = program;
+    await chooseFolder(page, workspace);
+    await chooseAgent(page, agent);
+    await send(page, "Add a hello.txt that greets me");
+    await permission(page).getByRole("button", { name: "Reject" }).click();
+    await turnEnd(page);
+    expect(existsSync(join(workspace, "hello.txt"))).toBe(false);
+
+    await send(page, "Add a hello.txt that greets me, please");
+    await permission(page).getByRole("button", { name: "Allow", exact: true }).click();
+    await turnEnd(page);
+    expect(readFileSync(join(workspace, "hello.txt"), "utf8")).toMatch(/hello/i);
+    const answer = (await page.getByRole("main").innerText()).trim();
+
+    expect(await program.close()).toBe(0);
+    program = await startProgram({ home });
+    onTestFinished(program.end);
+    await program.page
+      .getByRole("button", { name: /Add a hello.txt/ })
+      .first()
+      .click();
+    await expect.poll(() => program.page.getByRole("main").innerText()).toContain(answer.slice(-60));
+  });
+
+  test("a command waits for permission from the first prompt on, and Stop stops it", async () => {
+    const { page, workspace } = program;
+    await chooseFolder(page, workspace);
+    await chooseAgent(page, agent);
+    await send(page, "Run touch made-by-agent");
+    await permission(page).waitFor({ timeout: 30_000 });
+    expect(existsSync(join(workspace, "made-by-agent"))).toBe(false);
+    await page.getByRole("button", { name: "Stop" }).click();
+    await turnEnd(page);
+    await permission(page).waitFor({ state: "detached" });
+    expect(existsSync(join(workspace, "made-by-agent"))).toBe(false);
+  });
+
+  test("a wrong key shows the provider's own words, and the right one works at the next prompt", async () => {
+    const { page, home } = program;
+    const wrong = settingsFor(model.url);
+    for (const provider of Object.values(wrong.providers)) provider.apiKey = "stale-key";
+    writeModels(home, wrong);
+    await chooseAgent(page, agent);
+    await send(page, "Hello there");
+    await page.getByText('The key ending in "-key" is not valid.').first().waitFor({ timeout: 60_000 });
+    await turnEnd(page);
+
+    writeModels(home, settingsFor(model.url));
+    const before = model.requests.length;
+    await send(page, "300 words about corals");
+    await turnEnd(page);
+    const heard = model.requests.slice(before);
+    expect(heard.some((request) => request.status === 200 && MODEL_IDS.includes(request.model))).toBe(true);
+    await expect(prompt(page).isVisible()).resolves.toBe(true);
+  });
+});
