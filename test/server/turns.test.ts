@@ -278,12 +278,12 @@ test("options hold from before the first prompt on, also for the next process", 
   // Nobody chose a mode, so the agent has to ask before it acts.
   expect([chosen("effort"), chosen("mode")]).toEqual(["high", "default"]);
   await client.setConfigOption(id, "mode", "plan");
-  // The agent leaves the mode by itself, which counts as well.
+  // The agent leaves the mode by itself: neither of the two is forced upon the next process.
   await send(id, "set mode bypassPermissions\nexit 1");
   await send(id, "show options");
   const answer = await lastAnswer(id);
   expect(JSON.parse(answer?.type === "assistant" ? answer.content : "")).toEqual({
-    mode: "bypassPermissions",
+    mode: "default",
     model: "stand-in/large",
     effort: "high",
   });

@@ -36,11 +36,9 @@ export class ConversationAgent {
   #ending: Promise<void> | undefined;
   #life = new AbortController();
   #environment = "";
-  /** While a prompt runs, nothing ends the agent but the turn itself. */
-  isBusy = false;
-  lastUsedAt = 0;
-  /** Whether the agent has worked, and wasn't only started in case. */
-  hasWorked = false;
+  #isWorking = false;
+  #hasWorked = false;
+  #lastUsedAt = 0;
   #news = NO_NEWS;
 
   constructor(options: ConversationAgentOptions) {
@@ -51,10 +49,31 @@ export class ConversationAgent {
     return this.#session !== undefined || this.#opening !== undefined;
   }
 
+  get lastUsedAt(): number {
+    return this.#lastUsedAt;
+  }
+
+  /** Whether it has ever been given work, and wasn't only started in case. */
+  get hasWorked(): boolean {
+    return this.#hasWorked;
+  }
+
+  /** While the work goes on, nothing ends the agent but the turn itself. */
+  async work<T>(work: () => Promise<T>): Promise<T> {
+    this.#isWorking = true;
+    this.#hasWorked = true;
+    try {
+      return await work();
+    } finally {
+      this.#isWorking = false;
+      this.#lastUsedAt = Date.now();
+    }
+  }
+
   /** One start at a time: whoever comes while the agent starts waits for the same one. */
   async session(): Promise<AgentSession> {
-    this.lastUsedAt = Date.now();
-    if (!this.isBusy) this.endIfOutdated();
+    this.#lastUsedAt = Date.now();
+    if (!this.#isWorking) this.endIfOutdated();
     if (this.#session) return this.#session;
     this.#opening ??= this.#open().finally(() => {
       this.#opening = undefined;
@@ -69,7 +88,7 @@ export class ConversationAgent {
   async setOption(configId: string, value: string): Promise<ConfigOption[]> {
     const session = await this.session();
     const configOptions = await session.setConfigOption(configId, value);
-    this.#remember({ [configId]: value });
+    this.#remember({ ...this.#chosenOptions(), [configId]: value });
     return configOptions;
   }
 
@@ -157,7 +176,7 @@ export class ConversationAgent {
     for (const id of session.info().configOptions.map((option) => option.id)) {
       const option = session.info().configOptions.find((one) => one.id === id);
       if (!option) continue;
-      const isMode = option.category === MODE || id === MODE;
+      const isMode = isModeOption(option);
       const wanted = chosen[id] ?? (isMode ? ASKING_MODE : undefined);
       const isOffered = option.options.some(({ value }) => value === wanted);
       if (wanted === undefined || !isOffered || option.currentValue === wanted) continue;
@@ -173,6 +192,16 @@ export class ConversationAgent {
     }
   }
 
+  /**
+   * An agent that has left a mode by itself, a finished plan for example, must not be put back into it later. Nor may it
+   * be put into the one that it went to: the user has not chosen that for good.
+   */
+  #forgetLeftMode(options: ConfigOption[]): void {
+    const mode = options.find(isModeOption);
+    const { [mode?.id ?? ""]: chosen, ...others } = this.#chosenOptions();
+    if (mode && chosen !== undefined && chosen !== mode.currentValue) this.#remember(others);
+  }
+
   #chosenOptions(): Record<string, string> {
     const { conversation, store } = this.#options;
     return store.agentMemory(conversation.number).options;
@@ -180,7 +209,7 @@ export class ConversationAgent {
 
   #remember(options: Record<string, string>): void {
     const { conversation, store } = this.#options;
-    store.setOptions(conversation.number, { ...this.#chosenOptions(), ...options });
+    store.setOptions(conversation.number, options);
   }
 
   /** What an ended agent still says is for nobody. */
@@ -195,16 +224,13 @@ export class ConversationAgent {
       onTitle: (title) => !life.aborted && events.onTitle(title),
       onInfo: (info) => {
         if (life.aborted || !this.#session) return;
-        // An agent that leaves a mode by itself must not be put back into it later.
-        const chosen = this.#chosenOptions();
-        const changed = info.configOptions.filter(
-          ({ id, currentValue }) => chosen[id] !== undefined && chosen[id] !== currentValue,
-        );
-        if (changed.length > 0) {
-          this.#remember(Object.fromEntries(changed.map(({ id, currentValue }) => [id, currentValue])));
-        }
+        this.#forgetLeftMode(info.configOptions);
         events.onInfo(info);
       },
     };
   }
+}
+
+function isModeOption({ id, category }: ConfigOption): boolean {
+  return category === MODE || id === MODE;
 }

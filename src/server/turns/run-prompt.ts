@@ -36,9 +36,7 @@ export async function runPrompt(
   if ("end" in first) return first.end;
 
   const { session } = first;
-  agent.isBusy = true;
-  agent.hasWorked = true;
-  try {
+  return agent.work(async () => {
     const answered = answer(session, prompt);
     const outcome = await Promise.race([answered, stopped]);
     if (!("patienceMs" in outcome)) return outcome;
@@ -47,10 +45,7 @@ export async function runPrompt(
     if (!late) void agent.end();
     // It may have been done at the very moment when the user cancelled.
     return outcome.end === CANCELLED && late && "response" in late ? late : outcome.end;
-  } finally {
-    agent.isBusy = false;
-    agent.lastUsedAt = Date.now();
-  }
+  });
 }
 
 function answer(session: AgentSession, { text, files, reminders }: Prompt): Promise<TurnEnd> {
