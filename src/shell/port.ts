@@ -114,7 +114,29 @@ export interface PreloadShell {
   request(channel: string, ...args: unknown[]): Promise<unknown>;
   send(channel: string, ...args: unknown[]): void;
   on(channel: string, listener: (...args: never[]) => void): Unsubscribe;
+  /**
+   * Makes a frame of the page show other sites, which the page itself could neither watch nor steer. They keep their own
+   * storage, never reach the host and open no windows. Leave the frame's `src` alone.
+   */
+  embed(frame: HTMLIFrameElement, onEvent: (event: EmbeddedPageEvent) => void): EmbeddedPage;
 }
+
+export interface EmbeddedPage {
+  load(url: string): void;
+  back(): void;
+  forward(): void;
+  /** Also tries again what could not be loaded. */
+  reload(): void;
+  /** Ends the events; call it when the frame leaves the page. */
+  forget(): void;
+}
+
+export type EmbeddedPageEvent =
+  /** The page is at another address, or has another title. */
+  | { type: "navigated"; url: string; title: string; canGoBack: boolean; canGoForward: boolean }
+  | { type: "loaded" }
+  /** The code is -3 when another navigation took the place of this one. */
+  | { type: "failed"; url: string; errorCode: number; errorDescription: string };
 
 export interface ShellWindows {
   create(options: WindowOptions): Promise<ShellWindow>;

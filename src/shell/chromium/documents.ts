@@ -1,4 +1,7 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Session } from "./pipe.ts";
+
+const SETTLE_LIMIT_MS = 500;
 
 /** A document that lives in a page now, as seen by the scripts that run in it. */
 export interface LiveDocument {
@@ -6,19 +9,21 @@ export interface LiveDocument {
   origin: string;
   /** Names this document and no later one, unlike the browser's short numbers, which start anew with each process. */
   uniqueId: string;
-  focused: boolean;
+  isFocused: boolean;
 }
 
 /** Which documents live in a page: the only trustworthy answer to who is calling. */
 export class LiveDocuments {
-  #documents = new Map<number, LiveDocument>();
+  readonly #session: Session;
+  readonly #documents = new Map<number, LiveDocument>();
 
   constructor(session: Session) {
+    this.#session = session;
     session.on("Runtime.executionContextCreated", ({ context }) => {
       const { isDefault, frameId } = context.auxData as { isDefault: boolean; frameId: string };
       if (!isDefault) return;
       const { id, origin, uniqueId } = context;
-      this.#documents.set(id, { frameId, origin, uniqueId, focused: false });
+      this.#documents.set(id, { frameId, origin, uniqueId, isFocused: false });
     });
     session.on("Runtime.executionContextDestroyed", ({ executionContextId }) => {
       this.#documents.delete(executionContextId);
@@ -36,7 +41,21 @@ export class LiveDocuments {
     return this.#documents.values().find((document) => document.frameId === frameId);
   }
 
-  get focused(): boolean {
-    return this.#documents.values().some((document) => document.focused);
+  /**
+   * Settles when all documents are known that have asked for anything by now. Requests come from another process of the
+   * browser, and may overtake the news of who makes them.
+   */
+  async settled(): Promise<void> {
+    const limit = new AbortController();
+    await Promise.race([
+      this.#session.send("Runtime.evaluate", { expression: "0" }),
+      // The page may stand still until it has what it asked for.
+      sleep(SETTLE_LIMIT_MS, undefined, { signal: limit.signal }).catch(() => undefined),
+    ]);
+    limit.abort();
+  }
+
+  get isFocused(): boolean {
+    return this.#documents.values().some((document) => document.isFocused);
   }
 }

@@ -1,37 +1,138 @@
+import type { Protocol } from "devtools-protocol";
 import { foreignDocumentScript, HOST_LINK } from "../in-page/document-script.ts";
 import type { GuardReport } from "../in-page/guard.ts";
+import type { PlaceReport } from "../in-page/report-place.ts";
+import { Signal } from "../signal.ts";
 import type { Target } from "./browser.ts";
 import type { ColorScheme } from "./color-scheme.ts";
 import { LiveDocuments } from "./documents.ts";
 import type { Navigation } from "./navigation.ts";
+import type { Session } from "./pipe.ts";
 
-/** A frame inside a page that shows a document from elsewhere. It never reaches the host, and opens no window. */
+/** Why the browser drops a cookie that says nothing special about other sites. */
+const ORDINARY_COOKIE = /^(Schemeful)?SameSite(Lax|UnspecifiedTreatedAsLax)$/;
+
+export interface FrameSurroundings {
+  readonly navigation: Navigation;
+  readonly colorScheme: ColorScheme;
+}
+
+/** A frame inside a page that shows documents from elsewhere. They never reach the host, and open no windows. */
 export class ForeignFrame {
+  readonly session: Session;
+  readonly #place = new Signal<[PlaceReport]>();
+  readonly onPlace = this.#place.listen;
   readonly #documents: LiveDocuments;
+  readonly #around: FrameSurroundings;
 
-  constructor({ session }: Target, around: { navigation: Navigation; colorScheme: ColorScheme }) {
-    const { navigation, colorScheme } = around;
+  constructor(session: Session, around: FrameSurroundings) {
+    this.session = session;
+    this.#around = around;
     this.#documents = new LiveDocuments(session);
-    session.on("Runtime.bindingCalled", ({ executionContextId, payload }) => {
-      const document = this.#documents.calling(executionContextId);
-      const report: GuardReport = JSON.parse(payload);
-      if (report.guard === "focus" && document) document.focused = report.focused;
-      else if (report.guard === "window-open") navigation.windowRefused(report.url);
-      else if (report.guard === "navigate") navigation.refused(report.url);
-    });
-    Promise.all([
+    session.on("Runtime.bindingCalled", (call) => this.#hear(call));
+    repeatBlockedCookies(session);
+  }
+
+  /** Sets up all that must be there before the first document, then lets the frame run. */
+  async prepare(): Promise<void> {
+    const { session } = this;
+    await Promise.all([
       session.send("Page.enable"),
       session.send("Runtime.enable"),
+      session.send("Network.enable", { maxTotalBufferSize: 1, maxResourceBufferSize: 1 }),
       session.send("Runtime.addBinding", { name: HOST_LINK }),
       session.send("Page.addScriptToEvaluateOnNewDocument", { source: foreignDocumentScript() }),
-      colorScheme.applyTo(session),
+      session.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
+      this.#around.colorScheme.applyTo(session),
       session.send("Runtime.runIfWaitingForDebugger"),
-    ]).catch(() => {
-      // The frame has gone again.
+    ]);
+  }
+
+  get isFocused(): boolean {
+    return this.#documents.isFocused;
+  }
+
+  #hear({ executionContextId, payload }: Protocol.Runtime.BindingCalledEvent): void {
+    const document = this.#documents.calling(executionContextId);
+    const report: GuardReport | PlaceReport = JSON.parse(payload);
+    if (report.guard === "place") this.#place.emit(report);
+    else if (report.guard === "focus" && document) document.isFocused = report.isFocused;
+    else if (report.guard === "window-open") this.#around.navigation.windowRefused(report.url);
+    else if (report.guard === "navigate") this.#around.navigation.refused(report.url);
+  }
+}
+
+/** All foreign frames of a page, also those inside others. */
+export class ForeignFrames {
+  readonly #around: FrameSurroundings;
+  readonly #frames = new Map<string, ForeignFrame>();
+  readonly #appeared = new Signal<[frameId: string, frame: ForeignFrame]>();
+  readonly onAppeared = this.#appeared.listen;
+
+  constructor(page: Target, around: FrameSurroundings) {
+    this.#around = around;
+    this.#watch(page);
+  }
+
+  in(frameId: string): ForeignFrame | undefined {
+    return this.#frames.get(frameId);
+  }
+
+  get isFocused(): boolean {
+    return this.#frames.values().some((frame) => frame.isFocused);
+  }
+
+  #watch({ session, pipe }: Target): void {
+    session.on("Target.attachedToTarget", ({ sessionId, targetInfo: info }) => {
+      const child: Target = { session: pipe.session(sessionId), info, pipe };
+      const running = info.type === "iframe" ? this.#welcome(child) : letRun(child.session);
+      running.catch(() => {
+        // It has gone again.
+      });
     });
   }
 
-  get focused(): boolean {
-    return this.#documents.focused;
+  async #welcome(target: Target): Promise<void> {
+    const { session, info } = target;
+    const frame = new ForeignFrame(session, this.#around);
+    this.#frames.set(info.targetId, frame);
+    session.ended.then(() => {
+      if (this.#frames.get(info.targetId) === frame) this.#frames.delete(info.targetId);
+    });
+    this.#watch(target);
+    this.#appeared.emit(info.targetId, frame);
+    await frame.prepare();
   }
+}
+
+async function letRun(worker: Session): Promise<void> {
+  await worker.send("Runtime.runIfWaitingForDebugger");
+}
+
+/**
+ * To the browser an embedded site is a third party, whose ordinary cookies it drops. They are set once more in the form
+ * that it accepts, so that a site remembers its visitor; those that a site keeps strictly to itself stay out.
+ */
+function repeatBlockedCookies(session: Session): void {
+  session.on("Network.responseReceivedExtraInfo", ({ blockedCookies }) => {
+    for (const { cookie, blockedReasons } of blockedCookies) {
+      if (!cookie || !blockedReasons.every((reason) => ORDINARY_COOKIE.test(reason))) continue;
+      const { name, value, domain, path, httpOnly, expires, session: endsWithBrowser } = cookie;
+      const host = domain.replace(/^\./, "");
+      const repeated = session.send("Network.setCookie", {
+        url: `https://${host}${path}`,
+        domain: host === domain ? undefined : domain,
+        expires: endsWithBrowser ? undefined : expires,
+        name,
+        value,
+        path,
+        httpOnly,
+        secure: true,
+        sameSite: "None",
+      });
+      repeated.catch(() => {
+        // The frame has gone again.
+      });
+    }
+  });
 }

@@ -10,7 +10,7 @@ export interface LoadingRules {
   /** Whether this frame may show a document from one of the browser's addresses. */
   mayShow(frameId: string, url: string): boolean;
   /** Whether this frame's own scripts have the rights of the program's page. */
-  isTrusted(frameId: string): boolean;
+  isTrusted(frameId: string): Promise<boolean>;
   onDocumentFailed(frameId: string, url: string, reason: string): void;
 }
 
@@ -47,7 +47,9 @@ async function decide(session: Session, schemes: Schemes, rules: LoadingRules, p
   const scheme = schemes.of(url);
   if (!scheme) return session.send("Fetch.continueRequest", { requestId });
   if (scheme.streaming) {
-    if (!rules.isTrusted(frameId)) return fulfill(session, requestId, plainResponse(403, "Forbidden"));
+    // A document at such an address could read all others there, whoever wrote it.
+    const isServed = paused.resourceType !== "Document" && (await rules.isTrusted(frameId));
+    if (!isServed) return fulfill(session, requestId, plainResponse(403, "Forbidden"));
     const from = await schemes.streamFrom(url, request.headers);
     return session.send("Fetch.continueRequest", {
       requestId,

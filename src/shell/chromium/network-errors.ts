@@ -1,7 +1,10 @@
+/** Another navigation took the place of this one. */
+export const ABORTED = -3;
+
 /** The browser's numbers for why an address didn't load, by the names that it gives in its messages. */
 const CODES: Record<string, number> = {
   ERR_FAILED: -2,
-  ERR_ABORTED: -3,
+  ERR_ABORTED: ABORTED,
   ERR_INVALID_ARGUMENT: -4,
   ERR_FILE_NOT_FOUND: -6,
   ERR_TIMED_OUT: -7,

@@ -1,6 +1,7 @@
 import type { Protocol } from "devtools-protocol";
 import type { HostMessage, PageCall } from "../in-page/connect.ts";
 import { documentScript, HOST_LINK } from "../in-page/document-script.ts";
+import { EMBED_CHANNEL } from "../in-page/embed.ts";
 import type { GuardReport } from "../in-page/guard.ts";
 import type { WindowOptions } from "../port.ts";
 import type { Target } from "./browser.ts";
@@ -8,7 +9,8 @@ import type { ColorScheme } from "./color-scheme.ts";
 import { colorChannels } from "./command.ts";
 import { watchConsole } from "./console-messages.ts";
 import { type LiveDocument, LiveDocuments } from "./documents.ts";
-import { ForeignFrame } from "./foreign-frame.ts";
+import { EmbeddedPages } from "./embedded-pages.ts";
+import { ForeignFrames } from "./foreign-frame.ts";
 import { interceptRequests, type LoadingRules } from "./interception.ts";
 import type { Navigation } from "./navigation.ts";
 import { networkErrorCode, networkErrorText } from "./network-errors.ts";
@@ -41,7 +43,8 @@ export class Page implements LoadingRules {
 
   readonly #owner: PageOwner;
   readonly #documents: LiveDocuments;
-  readonly #foreignFrames = new Set<ForeignFrame>();
+  readonly #foreignFrames: ForeignFrames;
+  readonly #embeddedPages: EmbeddedPages;
   /** The only origin whose top page reaches the host: that of the address which the host loaded. */
   #origin = "";
   #requested = "";
@@ -52,6 +55,8 @@ export class Page implements LoadingRules {
     this.target = target;
     this.#owner = owner;
     this.#documents = new LiveDocuments(target.session);
+    this.#foreignFrames = new ForeignFrames(target, owner.around);
+    this.#embeddedPages = new EmbeddedPages(target.session, this.#foreignFrames);
     this.#listen();
   }
 
@@ -104,7 +109,7 @@ export class Page implements LoadingRules {
   }
 
   get isFocused(): boolean {
-    return this.#documents.focused || this.#foreignFrames.values().some((frame) => frame.focused);
+    return this.#documents.isFocused || this.#foreignFrames.isFocused;
   }
 
   send(message: HostMessage): void {
@@ -117,7 +122,8 @@ export class Page implements LoadingRules {
     return !isTop || url === this.#requested || this.#owner.around.navigation.allows(url);
   }
 
-  isTrusted(frameId: string): boolean {
+  async isTrusted(frameId: string): Promise<boolean> {
+    await this.#documents.settled();
     return this.#documents.inFrame(frameId)?.origin === this.#origin;
   }
 
@@ -135,9 +141,6 @@ export class Page implements LoadingRules {
     const { session, pipe, info } = this.target;
     const { events } = this.#owner;
     session.on("Runtime.bindingCalled", (call) => this.#hear(call));
-    session.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
-      this.#welcome({ ...this.target, session: pipe.session(sessionId), info: targetInfo });
-    });
     // Only what slips past the guard in the page gets as far as this.
     session.on("Page.windowOpen", ({ url }) => this.#owner.around.navigation.windowRefused(url));
     session.on("Page.frameNavigated", ({ frame }) => {
@@ -168,16 +171,6 @@ export class Page implements LoadingRules {
   async #navigate(url: string): Promise<void> {
     this.#requested = url;
     await this.target.session.send("Page.navigate", { url });
-  }
-
-  #welcome(child: Target): void {
-    if (child.info.type === "iframe") {
-      const frame = new ForeignFrame(child, this.#owner.around);
-      this.#foreignFrames.add(frame);
-      child.session.ended.then(() => this.#foreignFrames.delete(frame));
-    } else {
-      child.session.send("Runtime.runIfWaitingForDebugger").catch(() => undefined);
-    }
   }
 
   /** Pages know by the browser's name in which program they run. */
@@ -211,16 +204,25 @@ export class Page implements LoadingRules {
     if (!document) return;
     const message: GuardReport | PageCall = JSON.parse(payload);
     if (!("guard" in message)) {
-      if (!this.#mayCall(document)) return;
-      const answer = await this.#owner.receive(message);
-      if (answer) this.#tell(document, answer);
+      if (this.#mayCall(document)) await this.#answer(document, message);
     } else if (message.guard === "focus") {
-      document.focused = message.focused;
+      document.isFocused = message.isFocused;
     } else if (message.guard === "window-open") {
       this.#owner.around.navigation.windowRefused(message.url);
     } else if (this.#owner.around.navigation.allows(message.url)) {
       await this.#navigate(this.#owner.around.schemes.browserUrl(message.url));
     }
+  }
+
+  async #answer(document: LiveDocument, call: PageCall): Promise<void> {
+    if (call.channel === EMBED_CHANNEL) {
+      await this.#embeddedPages.receive(document, call.args as never, (...args) =>
+        this.#tell(document, { channel: EMBED_CHANNEL, args }),
+      );
+      return;
+    }
+    const answer = await this.#owner.receive(call);
+    if (answer) this.#tell(document, answer);
   }
 
   #tell(document: LiveDocument, message: HostMessage): void {

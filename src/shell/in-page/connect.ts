@@ -15,13 +15,14 @@ export interface PageCall {
 
 /**
  * Makes the page's end of the bridge. Sent into the page as text, so it can use nothing from outside its own body.
- * `receiver` is the global name under which the host reaches the page.
+ * `receiver` is the global name under which the host reaches the page, and finds those of its `elements` that it is told
+ * about.
  */
 export function connectToHost(
   tell: (message: string) => void,
   receiver: string,
-  pageArguments: string[],
-): PreloadShell {
+  elements: Map<number, Element>,
+): Pick<PreloadShell, "request" | "send" | "on"> {
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
   const listeners = new Map<string, Set<(...args: never[]) => void>>();
   let lastId = 0;
@@ -37,10 +38,9 @@ export function connectToHost(
     if ("error" in message) request?.reject(new Error(message.error));
     else request?.resolve(message.result);
   }
-  Object.defineProperty(globalThis, receiver, { value: receive });
+  Object.defineProperty(globalThis, receiver, { value: Object.assign(receive, { elements }) });
 
   return {
-    pageArguments,
     request(channel, ...args) {
       return new Promise((resolve, reject) => {
         const id = ++lastId;

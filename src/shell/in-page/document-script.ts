@@ -1,5 +1,7 @@
 import { connectToHost } from "./connect.ts";
+import { EMBED_CHANNEL, makeEmbed } from "./embed.ts";
 import { guardDocument } from "./guard.ts";
+import { reportPlace } from "./report-place.ts";
 
 /** The global name of the way to the host: the browser's binding first, then the page's receiver. */
 export const HOST_LINK = "__host";
@@ -16,23 +18,26 @@ export function documentScript(page: TrustedPage): string {
   return inDocument(
     page.origin,
     `if (window !== top || location.origin !== ${text(page.origin)}) return;
-  const shell = (${connectToHost})(tell, ${text(HOST_LINK)}, ${text(page.pageArguments)});
-  (() => {
+  const elements = new Map();
+  const link = (${connectToHost})(tell, ${text(HOST_LINK)}, elements);
+  const embed = (${makeEmbed})(link, ${text(EMBED_CHANNEL)}, elements);
+  ((shell) => {
 ${page.preload}
-  })();`,
+  })({ ...link, embed, pageArguments: ${text(page.pageArguments)} });`,
   );
 }
 
 /** The same for what pages embed from elsewhere. */
 export function foreignDocumentScript(): string {
-  return inDocument("", "");
+  return inDocument("", `(${reportPlace})(report);`);
 }
 
 function inDocument(homeOrigin: string, rest: string): string {
   return `(() => {
   const tell = globalThis.${HOST_LINK};
   delete globalThis.${HOST_LINK};
-  (${guardDocument})((report) => tell(JSON.stringify(report)), ${text(homeOrigin)});
+  const report = (what) => tell(JSON.stringify(what));
+  (${guardDocument})(report, ${text(homeOrigin)});
   ${rest}
 })()`;
 }

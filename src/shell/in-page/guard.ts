@@ -1,6 +1,6 @@
 /** What a document tells the host unasked. */
 export type GuardReport =
-  { guard: "window-open" | "navigate"; url: string } | { guard: "focus"; focused: boolean };
+  { guard: "window-open" | "navigate"; url: string } | { guard: "focus"; isFocused: boolean };
 
 /**
  * Stops a document from opening windows and, in the top page, from leaving its origin; the host hears of the address.
@@ -98,7 +98,7 @@ export function guardDocument(report: (report: GuardReport) => void, homeOrigin:
   });
 
   // The window has the focus while any of its documents has it.
-  addEventListener("focus", () => report({ guard: "focus", focused: true }));
-  addEventListener("blur", () => report({ guard: "focus", focused: false }));
-  if (document.hasFocus()) report({ guard: "focus", focused: true });
+  addEventListener("focus", () => report({ guard: "focus", isFocused: true }));
+  addEventListener("blur", () => report({ guard: "focus", isFocused: false }));
+  if (document.hasFocus()) report({ guard: "focus", isFocused: true });
 }
