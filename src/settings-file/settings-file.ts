@@ -8,29 +8,40 @@ import {
   chmodSync,
   closeSync,
   copyFileSync,
+  existsSync,
   fsyncSync,
-  linkSync,
+  lstatSync,
   mkdirSync,
   openSync,
   readFileSync,
+  readlinkSync,
+  realpathSync,
   renameSync,
   rmSync,
+  statSync,
+  symlinkSync,
   writeFileSync,
 } from "node:fs";
-import { basename, dirname, join } from "node:path";
+import { dirname } from "node:path";
 
 export type Settings = Record<string, unknown>;
 
-/** Someone who writes the file in place (an editor, say) can be caught half-way. */
-const READ_TRIES = 10;
+/** Someone who writes the file in place (an editor, say) can be caught half-way; whoever is done is not waited for. */
+const WRITING_LIMIT_MS = 500;
 const READ_PAUSE_MS = 50;
 const LOCK_PAUSE_MS = 5;
 const LOCK_LIMIT_MS = 5000;
+/** No write takes this long: by now the owner has died, and its number belongs to some other process. */
+const LOCK_AGE_LIMIT_MS = 30_000;
 
 /** The settings, or an empty record when there are none that can be read. */
 export function readSettingsFile(path: string): Settings {
-  const text = readText(path);
-  return (text !== undefined && parse(text)) || {};
+  try {
+    return readWhole(path).settings;
+  } catch {
+    // The file is there and closed to us. Reading does no harm then; a change fails and tells why.
+    return {};
+  }
 }
 
 /**
@@ -41,16 +52,26 @@ export function updateSettingsFile(path: string, change: (settings: Settings) =>
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
   withLock(`${path}.lock`, () => {
     for (;;) {
-      const before = readWhole(path);
-      const settings = before === undefined ? {} : parse(before);
-      if (!settings) keepCopy(path);
-      const after = change(settings ?? {});
+      const { text, settings, isDamaged } = readWhole(path);
+      if (isDamaged) keepCopy(path);
+      const changed = `${JSON.stringify(change(settings), null, 2)}\n`;
       // Whoever writes without the lock gets heard too: begin again from what is there now.
-      if (readText(path) !== before) continue;
-      replace(path, `${JSON.stringify(after, null, 2)}\n`);
+      if (readText(path) !== text) continue;
+      replace(path, changed);
       return;
     }
   });
+}
+
+function readWhole(path: string): { text: string | undefined; settings: Settings; isDamaged: boolean } {
+  for (;;) {
+    const text = readText(path);
+    const settings = text === undefined ? {} : parse(text);
+    if (settings) return { text, settings, isDamaged: false };
+    const writtenAt = statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+    if (Math.abs(Date.now() - writtenAt) > WRITING_LIMIT_MS) return { text, settings: {}, isDamaged: true };
+    pause(READ_PAUSE_MS);
+  }
 }
 
 function readText(path: string): string | undefined {
@@ -60,15 +81,6 @@ function readText(path: string): string | undefined {
     if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined;
     throw error;
   }
-}
-
-function readWhole(path: string): string | undefined {
-  let text = readText(path);
-  for (let tries = 1; tries < READ_TRIES && text !== undefined && !parse(text); tries++) {
-    pause(READ_PAUSE_MS);
-    text = readText(path);
-  }
-  return text;
 }
 
 function parse(text: string): Settings | undefined {
@@ -91,7 +103,9 @@ function keepCopy(path: string): void {
 
 /** Nobody ever sees half a file; the keys in it are the owner's alone. */
 function replace(path: string, text: string): void {
-  const temporary = join(dirname(path), `.${basename(path)}.new`);
+  // Some people keep the file elsewhere and link to it.
+  const place = existsSync(path) ? realpathSync(path) : path;
+  const temporary = `${place}.new`;
   const file = openSync(temporary, "w", 0o600);
   try {
     writeFileSync(file, text);
@@ -99,52 +113,53 @@ function replace(path: string, text: string): void {
   } finally {
     closeSync(file);
   }
-  renameSync(temporary, path);
+  renameSync(temporary, place);
 }
 
 function withLock(lock: string, work: () => void): void {
-  const own = `${lock}.${process.pid}`;
-  writeFileSync(own, String(process.pid), { mode: 0o600 });
+  const limit = Date.now() + LOCK_LIMIT_MS;
+  while (!take(lock)) {
+    if (Date.now() > limit) throw new Error(`The settings are locked by another program: ${lock}`);
+    pause(LOCK_PAUSE_MS);
+  }
   try {
-    const limit = Date.now() + LOCK_LIMIT_MS;
-    // A link appears with its content already in it, so a lock always names its owner.
-    while (!take(own, lock)) {
-      if (Date.now() > limit) throw new Error(`The settings are locked by another program: ${lock}`);
-      pause(LOCK_PAUSE_MS);
-    }
-    try {
-      work();
-    } finally {
-      rmSync(lock, { force: true });
-    }
+    work();
   } finally {
-    rmSync(own, { force: true });
+    rmSync(lock, { force: true });
   }
 }
 
-function take(own: string, lock: string): boolean {
+/** A link appears together with its target, so a lock always names its owner. */
+function take(lock: string): boolean {
   try {
-    linkSync(own, lock);
+    symlinkSync(String(process.pid), lock);
     return true;
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
-    removeDeadOwner(lock);
+    removeAbandoned(lock);
     return false;
   }
 }
 
 /** Removing is itself done under a lock, or two who saw the same dead owner would remove each other's living lock. */
-function removeDeadOwner(lock: string): void {
-  const owner = Number(readText(lock));
-  if (!owner || alive(owner)) return;
+function removeAbandoned(lock: string): void {
+  if (!isAbandoned(lock)) return;
   withLock(`${lock}.takeover`, () => {
-    if (Number(readText(lock)) !== owner) return;
-    rmSync(lock, { force: true });
-    rmSync(`${lock}.${owner}`, { force: true });
+    if (isAbandoned(lock)) rmSync(lock, { force: true });
   });
 }
 
-function alive(pid: number): boolean {
+function isAbandoned(lock: string): boolean {
+  try {
+    const owner = Number(readlinkSync(lock));
+    return !isAlive(owner) || Date.now() - lstatSync(lock).mtimeMs > LOCK_AGE_LIMIT_MS;
+  } catch {
+    // Its owner has just given it back.
+    return false;
+  }
+}
+
+function isAlive(pid: number): boolean {
   try {
     process.kill(pid, 0);
     return true;

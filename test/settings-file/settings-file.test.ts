@@ -1,6 +1,15 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import {
+  lutimesSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
@@ -52,6 +61,25 @@ test("a damaged file reads as empty, and its text is kept when it is replaced", 
   expect(readFileSync(path, "utf8")).toBe('{\n  "autoUpdate": false\n}\n');
   const copy = readdirSync(join(path, "..")).find((name) => name.includes("damaged")) ?? "";
   expect(readFileSync(join(path, "..", copy), "utf8")).toBe('{"providers": {"a": ');
+});
+
+test("an editor that saves in the middle of a read is waited for", async () => {
+  updateSettingsFile(path, () => ({}));
+  const half = "require('fs').writeFileSync(process.argv[1], '{\"providers\"'); console.log('half');";
+  const whole = "setTimeout(() => require('fs').writeFileSync(process.argv[1], '{\"providers\": 1}'), 150)";
+  const editor = spawn(process.execPath, ["-e", half + whole, path]);
+  await once(editor.stdout, "data");
+  expect(readSettingsFile(path)).toEqual({ providers: 1 });
+});
+
+test("a lock whose owner's number has passed to another process holds nobody up", () => {
+  updateSettingsFile(path, () => ({}));
+  const lock = `${path}.lock`;
+  symlinkSync(String(process.ppid), lock);
+  const lastYear = new Date(Date.now() - 365 * 24 * 3600 * 1000);
+  lutimesSync(lock, lastYear, lastYear);
+  updateSettingsFile(path, () => ({ key: 1 }));
+  expect(readdirSync(join(path, ".."))).toEqual(["settings.json"]);
 });
 
 test("only the owner can read the settings", () => {
