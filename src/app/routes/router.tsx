@@ -5,25 +5,26 @@ import {
   createRouter,
   type RouteComponent,
 } from "@tanstack/react-router";
+import { HomePage } from "../layouts/home-page.tsx";
 import { MainLayout } from "../layouts/main-layout.tsx";
+import { OpenConversation } from "../layouts/open-conversation.tsx";
 import { NotFound } from "./not-found.tsx";
 import { RootRoute } from "./root-route.tsx";
 
 const rootRoute = createRootRoute({ component: RootRoute as RouteComponent, notFoundComponent: NotFound });
 
-const homeRoute = createRoute({
-  getParentRoute: () => rootRoute,
-  path: "/",
-  component: HomeRoute,
-});
+/** Every page stands in its frame. */
+const frameRoute = createRoute({ getParentRoute: () => rootRoute, id: "frame", component: MainLayout });
+
+const homeRoute = createRoute({ getParentRoute: () => frameRoute, path: "/", component: HomePage });
 
 const conversationRoute = createRoute({
-  getParentRoute: () => rootRoute,
+  getParentRoute: () => frameRoute,
   path: "/conversation/$conversationId",
   component: ConversationRoute,
 });
 
-const routeTree = rootRoute.addChildren([homeRoute, conversationRoute]);
+const routeTree = rootRoute.addChildren([frameRoute.addChildren([homeRoute, conversationRoute])]);
 
 /** With hash history the route stands behind "#", so that a reload finds the same page file. */
 export function createAppRouter(useHashRouter: boolean) {
@@ -36,11 +37,7 @@ declare module "@tanstack/react-router" {
   }
 }
 
-function HomeRoute() {
-  return <MainLayout />;
-}
-
 function ConversationRoute() {
   const { conversationId } = conversationRoute.useParams();
-  return <MainLayout conversationId={conversationId} />;
+  return <OpenConversation conversationId={conversationId} />;
 }

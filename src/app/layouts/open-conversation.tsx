@@ -1,0 +1,72 @@
+import { PanelRight } from "lucide-react";
+import { useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useActiveConversation } from "#agent/queries/active-conversation.ts";
+import { useConversation } from "#agent/queries/conversations.ts";
+import { AgentConnectionIndicator } from "#agent/view/agent-connection-indicator.tsx";
+import { ConversationPage } from "#agent/view/conversation-page.tsx";
+import { useHasPanelContent, WorkspaceSidePanel } from "#agent/view/side-panel/workspace-side-panel.tsx";
+import { IconButton } from "#ui/icon-button.tsx";
+import { useWideWindow } from "#ui/narrow-window.ts";
+import { NotFound } from "../routes/not-found.tsx";
+import { useAppStateStore } from "../stores/app-state.ts";
+import { AppBody, AppMain, AppTopbar } from "./app-shell.tsx";
+
+/** One conversation with its title and what there is to know about it. */
+export function OpenConversation({ conversationId }: { conversationId: string }) {
+  const { t } = useTranslation("web");
+  const { data: conversation } = useConversation(conversationId);
+  const hasInfo = useHasPanelContent(conversationId);
+  const info = useSessionInfoPanel();
+  useActiveConversation(conversationId);
+  return (
+    <AppMain>
+      <AppTopbar
+        bordered
+        title={conversation?.name}
+        actions={
+          <>
+            <AgentConnectionIndicator agentId={conversation?.extra.backend} />
+            {hasInfo && (
+              <IconButton
+                icon={PanelRight}
+                label={t(info.open ? "sessionInfo.collapse" : "sessionInfo.expand")}
+                pressed={info.open}
+                tooltipSide="bottom"
+                onClick={info.toggle}
+              />
+            )}
+          </>
+        }
+      />
+      <AppBody>
+        <ConversationPage
+          key={conversationId}
+          conversationId={conversationId}
+          placeholder={t("composer.placeholder")}
+          notFound={<NotFound />}
+        />
+        {hasInfo && info.open && (
+          <WorkspaceSidePanel
+            conversationId={conversationId}
+            className={
+              info.floats
+                ? "absolute top-14 right-2 z-1 max-h-2/3 rounded-xl bg-popover shadow-md"
+                : "border-l"
+            }
+          />
+        )}
+      </AppBody>
+    </AppMain>
+  );
+}
+
+/** Where there is room the panel stands beside the conversation; else it opens over it, and only when asked to. */
+function useSessionInfoPanel() {
+  const sessionInfoOpen = useAppStateStore((state) => state.sessionInfoOpen);
+  const toggleSessionInfo = useAppStateStore((state) => state.toggleSessionInfo);
+  const [openOver, setOpenOver] = useState(false);
+  return useWideWindow()
+    ? { floats: false, open: sessionInfoOpen, toggle: toggleSessionInfo }
+    : { floats: true, open: openOver, toggle: () => setOpenOver(!openOver) };
+}
