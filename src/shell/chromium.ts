@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { Browser } from "./chromium/browser.ts";
-import { graphicsProcessGone } from "./chromium/child-processes.ts";
+import { childProcessGone } from "./chromium/child-processes.ts";
 import { ColorScheme } from "./chromium/color-scheme.ts";
 import type { BrowserSettings } from "./chromium/command.ts";
 import { findBrowser } from "./chromium/find-browser.ts";
@@ -29,10 +29,10 @@ export function createChromiumShell(settings: ShellSettings): DesktopShell {
     crashDir: settings.crashDir,
     debuggingPort: settings.debuggingPort,
   };
-  const childProcessGone = new Signal<[ChildProcessGone]>();
+  const childGone = new Signal<[ChildProcessGone]>();
   const browser = new Browser(browserSettings, (line) => {
-    const gone = graphicsProcessGone(line);
-    if (gone) childProcessGone.emit(gone);
+    const gone = childProcessGone(line);
+    if (gone) childGone.emit(gone);
   });
   const schemes = new Schemes();
   const colorScheme = new ColorScheme();
@@ -71,7 +71,7 @@ export function createChromiumShell(settings: ShellSettings): DesktopShell {
       quit: quitting.quit,
       exit: quitting.exit,
       relaunch: quitting.relaunch,
-      onChildProcessGone: childProcessGone.listen,
+      onChildProcessGone: childGone.listen,
       openExternal,
       setColorScheme: (source) => colorScheme.set(source),
       prefersDark: () => (colorScheme.source === "system" ? isSystemDark : colorScheme.source === "dark"),

@@ -120,9 +120,18 @@ class RunningBrowser {
     pipe.browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) =>
       this.#receive({ session: pipe.session(sessionId), info: targetInfo, pipe }),
     );
-    pipe.browser
-      .send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true })
-      .catch(() => undefined);
+    const listening = Promise.all([
+      pipe.browser.send("Target.setAutoAttach", {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+      }),
+      // Also tells of crashed pages.
+      pipe.browser.send("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] }),
+    ]);
+    listening.catch(() => {
+      // It has died at once, which those who wait for a window are told.
+    });
     return pipe;
   }
 

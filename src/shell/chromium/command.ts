@@ -29,8 +29,9 @@ const SUPERUSER_FLAGS = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type
 
 const FLAGS = [
   "--remote-debugging-pipe",
-  // Tells of a crashed graphics process.
+  // Errors tell of crashed helper processes. What pages write must stay out, or they could tell of them as well.
   "--enable-logging=stderr",
+  "--log-level=2",
   "--no-first-run",
   "--no-default-browser-check",
   "--hide-crash-restore-bubble",
