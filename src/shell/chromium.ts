@@ -35,7 +35,7 @@ export function createChromiumShell(settings: ShellSettings): DesktopShell {
     if (gone) childGone.emit(gone);
   });
   const schemes = new Schemes();
-  const colorScheme = new ColorScheme();
+  const colorScheme = new ColorScheme(join(browserSettings.folder, "color-scheme"));
   const windows = new ChromiumWindows({
     product: `${name.replaceAll(" ", "")}/${version}`,
     browser,
@@ -44,7 +44,6 @@ export function createChromiumShell(settings: ShellSettings): DesktopShell {
   });
   const instance = new SingleInstance(folders.userData);
   const quitting = new Quitting(settings.relaunchCommand, () => browser.close());
-  let isSystemDark = false;
 
   return {
     app: {
@@ -62,7 +61,7 @@ export function createChromiumShell(settings: ShellSettings): DesktopShell {
       },
       async start() {
         findBrowser(browserSettings);
-        isSystemDark = await isDesktopDark();
+        colorScheme.isDesktopDark = await isDesktopDark();
       },
       // Only macOS has a dock whose icon asks for a window.
       onActivate: () => () => undefined,
@@ -74,7 +73,7 @@ export function createChromiumShell(settings: ShellSettings): DesktopShell {
       onChildProcessGone: childGone.listen,
       openExternal,
       setColorScheme: (source) => colorScheme.set(source),
-      prefersDark: () => (colorScheme.source === "system" ? isSystemDark : colorScheme.source === "dark"),
+      prefersDark: () => colorScheme.isDark,
     },
     windows,
     schemes,

@@ -12,6 +12,9 @@ const WINDOW_LIMIT_MS = 60_000;
 /** The browser writes what pages stored within this time; killed at once it would lose the last seconds. */
 const CLOSE_LIMIT_MS = 3000;
 
+/** The browser complains about every missing service of the desktop, none of which keeps it from opening windows. */
+const NOTABLE_ERROR = /^\[[^\]]*:ERROR:(?!dbus)[^\]]*\] (.+)/;
+
 /** Something that the browser runs: a window's page, an embedded frame or a worker. */
 export interface Target {
   readonly session: Session;
@@ -69,7 +72,8 @@ class RunningBrowser {
   readonly #windows = new Set<Session>();
   #started: Promise<BrowserPipe> | undefined;
   #kill: () => void = () => undefined;
-  #lastLines: string[] = [];
+  /** The last things that went wrong, for whoever waits for a window in vain. */
+  #errors: string[] = [];
 
   constructor(settings: BrowserSettings, onOutput: (line: string) => void) {
     this.#settings = settings;
@@ -112,7 +116,7 @@ class RunningBrowser {
       detached: true,
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
     });
-    program.once("error", (error) => this.#hear(error.message));
+    program.once("error", (error) => this.#errors.push(error.message));
     createInterface({ input: program.stderr as Readable }).on("line", (line) => this.#hear(line));
     this.#kill = () => program.kill("SIGKILL");
     const pipe = new BrowserPipe(program.stdio[3] as Writable, program.stdio[4] as Readable);
@@ -139,7 +143,7 @@ class RunningBrowser {
   #tell(page: BlankPage, token: string): void {
     const args = windowArguments(this.#settings, page, token);
     const messenger = spawn(findBrowser(this.#settings), args, { stdio: "ignore" });
-    messenger.once("error", (error) => this.#hear(error.message));
+    messenger.once("error", (error) => this.#errors.push(error.message));
     // When the browser has just died, the messenger becomes one itself, which nobody could control.
     this.ended.then(() => messenger.kill());
   }
@@ -149,7 +153,12 @@ class RunningBrowser {
       const fail = () => {
         this.#expected.delete(token);
         clearTimeout(limit);
-        reject(new Error(`The browser opened no window. ${this.#lastLines.join("\n")}`.trim()));
+        const { name } = this.#settings;
+        reject(
+          new Error(
+            `${name} could not open its window. Chromium says: ${this.#errors.join(" ") || "nothing"}`,
+          ),
+        );
       };
       const limit = setTimeout(fail, WINDOW_LIMIT_MS);
       this.#expected.set(token, (window) => {
@@ -181,7 +190,8 @@ class RunningBrowser {
   }
 
   #hear(line: string): void {
-    this.#lastLines = [...this.#lastLines.slice(-4), line];
+    const [, error] = NOTABLE_ERROR.exec(line) ?? [];
+    if (error) this.#errors = [...this.#errors.slice(-2), error];
     this.#onOutput(line);
   }
 }
