@@ -35,7 +35,7 @@ export function createChromiumShell(settings: ShellSettings): DesktopShell {
     if (gone) childGone.emit(gone);
   });
   const schemes = new Schemes();
-  const colorScheme = new ColorScheme(join(browserSettings.folder, "color-scheme"));
+  const colorScheme = new ColorScheme();
   const windows = new ChromiumWindows({
     product: `${name.replaceAll(" ", "")}/${version}`,
     browser,

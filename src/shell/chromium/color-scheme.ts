@@ -1,43 +1,30 @@
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
-import { dirname } from "node:path";
+import type { ShellApp } from "../port.ts";
 import type { Session } from "./pipe.ts";
 
-const SOURCES = ["system", "light", "dark"] as const;
-export type ColorSchemeSource = (typeof SOURCES)[number];
+type Source = Parameters<ShellApp["setColorScheme"]>[0];
 
-/**
- * Makes all pages light or dark, or lets them follow the desktop. The last choice is kept in a file: at the next start a
- * window needs its colour before any page can say what its user likes.
- */
+/** Makes all pages light or dark, or lets them follow the desktop. */
 export class ColorScheme {
   /** Whether the user has made the whole desktop dark. */
   isDesktopDark = false;
 
-  readonly #file: string;
-  readonly #first: ColorSchemeSource;
   readonly #sessions = new Set<Session>();
-  #source: ColorSchemeSource;
-
-  constructor(file: string) {
-    this.#file = file;
-    this.#first = lastSource(file);
-    this.#source = this.#first;
-  }
+  #source: Source = "system";
+  /** Whether the first window was dark, and with it the browser's own surfaces. */
+  #startedDark: boolean | undefined;
 
   get isDark(): boolean {
     return this.#source === "system" ? this.isDesktopDark : this.#source === "dark";
   }
 
-  set(source: ColorSchemeSource): void {
-    if (source === this.#source) return;
+  set(source: Source): void {
     this.#source = source;
     for (const session of this.#sessions) this.#emulate(session).catch(() => undefined);
-    mkdirSync(dirname(this.#file), { recursive: true });
-    writeFileSync(this.#file, source);
   }
 
   /** Holds for this page from now on; frames from elsewhere don't follow the page around them. */
   applyTo(session: Session): Promise<unknown> {
+    this.#startedDark ??= this.isDark;
     this.#sessions.add(session);
     session.ended.then(() => this.#sessions.delete(session));
     return this.#emulate(session);
@@ -53,16 +40,6 @@ export class ColorScheme {
 
   /** Nothing lets the browser follow the desktop; but one that was started dark takes the desktop for dark. */
   get #ofDesktop(): string {
-    return this.#first === "dark" && !this.isDesktopDark ? "light" : "";
-  }
-}
-
-function lastSource(file: string): ColorSchemeSource {
-  try {
-    const text = readFileSync(file, "utf8");
-    return SOURCES.find((source) => source === text) ?? "system";
-  } catch {
-    // The first start.
-    return "system";
+    return this.#startedDark && !this.isDesktopDark ? "light" : "";
   }
 }
