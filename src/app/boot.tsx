@@ -1,5 +1,4 @@
 /** Starts the page: a boot screen at once, and the app as soon as the background service answers. */
-import "./translations/setup.ts";
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import type { DesktopBridge, ThemeSource } from "#bridge/desktop.ts";
@@ -10,6 +9,7 @@ import { desktop, logBootEvent } from "./boot/log-boot-event.ts";
 import { RELEASE_FEATURES } from "./boot/release-features.ts";
 import { RenderPhaseMarker } from "./boot/render-phase-marker.tsx";
 import { subscribeThemeChanges, useAppStateStore } from "./stores/app-state.ts";
+import { textsReady } from "./translations/setup.ts";
 
 const MOUNT_SNAPSHOT_DELAY_MS = 3000;
 
@@ -70,7 +70,7 @@ async function serverReady(): Promise<void> {
 }
 
 async function renderApp(): Promise<void> {
-  const { AppRoot } = await app;
+  const [{ AppRoot }] = await Promise.all([app, textsReady]);
   logBootEvent("renderer.app.renderRequested");
   document.documentElement.removeAttribute(BOOT_MARKER_ATTRIBUTE);
   root.render(

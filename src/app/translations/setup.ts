@@ -1,33 +1,32 @@
-import i18next from "i18next";
+import i18next, { type BackendModule } from "i18next";
 import LanguageDetector from "i18next-browser-languagedetector";
 import { initReactI18next } from "react-i18next";
-import { agent } from "./agent.ts";
-import { harnessPresentation } from "./harness-presentation.ts";
-import { markdown } from "./markdown.ts";
-import { web } from "./web.ts";
+import { en } from "./en.ts";
 
 /** The code "cn" is the program's own; whoever needs a locale takes it from `LOCALES`. */
 export const SUPPORTED_LANGUAGES = ["en", "cn"] as const;
 export type Language = (typeof SUPPORTED_LANGUAGES)[number];
 export const LOCALES: Record<Language, string> = { en: "en", cn: "zh-CN" };
 
-const NAMESPACES = { web, agent, markdown, "harness-presentation": harnessPresentation };
-
-function tablesOf(language: Language) {
-  return Object.fromEntries(Object.entries(NAMESPACES).map(([name, tables]) => [name, tables[language]]));
-}
-
-function toLanguage(detected: string): Language {
-  const code = detected.toLowerCase();
-  return code === "cn" || code.startsWith("zh") ? "cn" : "en";
-}
+/** English is there from the start, since it fills every gap; other languages come when they are first needed. */
+const tables: BackendModule = {
+  type: "backend",
+  init() {},
+  read(_language, namespace, done) {
+    import("./cn.ts").then(
+      ({ cn }) => done(null, cn[namespace as keyof typeof cn]),
+      (error) => done(error, false),
+    );
+  },
+};
 
 i18next.on("languageChanged", (language) => {
   document.documentElement.lang = LOCALES[toLanguage(language)];
 });
 
-/** All texts are here before the first frame; nothing is fetched. */
-i18next
+/** Settles when the texts of the user's language are there; nothing that shows text is drawn before. */
+export const textsReady = i18next
+  .use(tables)
   .use(LanguageDetector)
   .use(initReactI18next)
   .init({
@@ -38,9 +37,15 @@ i18next
       caches: ["localStorage"],
       convertDetectedLanguage: toLanguage,
     },
-    ns: Object.keys(NAMESPACES),
+    ns: Object.keys(en),
     defaultNS: "web",
-    resources: { en: tablesOf("en"), cn: tablesOf("cn") },
+    resources: { en },
+    partialBundledLanguages: true,
     // React escapes what it draws.
     interpolation: { escapeValue: false },
   });
+
+function toLanguage(detected: string): Language {
+  const code = detected.toLowerCase();
+  return code === "cn" || code.startsWith("zh") ? "cn" : "en";
+}

@@ -1,0 +1,20 @@
+/** Code, differences and logs. */
+export const markdown = {
+  copyCode: "复制代码",
+  copySuccess: "已复制",
+  copyFailed: "复制失败",
+  diffUnchangedLines: "{{count}} 行未修改",
+  diffExpandAll: "全部展开",
+  diffExpandUp: "向上展开",
+  diffExpandDown: "向下展开",
+  diffCommentPlaceholder: "对这一行发表评论…",
+  diffCommentAdd: "添加到对话",
+  diffCommentCancel: "取消",
+  diffCommentButton: "评论此行",
+  searchLog: "搜索",
+  searchLogPlaceholder: "搜索日志内容",
+  searchPrev: "上一个",
+  searchNext: "下一个",
+  scrollLogTop: "滚动到顶部",
+  scrollLogBottom: "滚动到底部",
+};

@@ -1,0 +1,20 @@
+/** Code, differences and logs. */
+export const markdown = {
+  copyCode: "Copy Code",
+  copySuccess: "Copied",
+  copyFailed: "Copy failed",
+  diffUnchangedLines: "{{count}} unchanged lines",
+  diffExpandAll: "Expand all",
+  diffExpandUp: "Expand up",
+  diffExpandDown: "Expand down",
+  diffCommentPlaceholder: "Comment on this line…",
+  diffCommentAdd: "Add to chat",
+  diffCommentCancel: "Cancel",
+  diffCommentButton: "Comment on line",
+  searchLog: "Search",
+  searchLogPlaceholder: "Search log content",
+  searchPrev: "Previous match",
+  searchNext: "Next match",
+  scrollLogTop: "Scroll to top",
+  scrollLogBottom: "Scroll to bottom",
+};
