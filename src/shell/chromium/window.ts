@@ -76,7 +76,10 @@ export class ChromiumWindow implements ShellWindow, PageOwner {
 
   async restore(): Promise<void> {
     // From the task bar a window comes back as large as it was; a maximised one takes its own size.
-    if (this.#page.isGone || (await this.isMinimized())) return this.focus();
+    if (this.#page.isGone || (await this.isMinimized())) {
+      await this.focus();
+      return;
+    }
     this.#isMaximized = false;
     await this.#setState("normal");
   }
@@ -102,7 +105,7 @@ export class ChromiumWindow implements ShellWindow, PageOwner {
   }
 
   async isMinimized(): Promise<boolean> {
-    return (await this.#frame()).bounds.windowState === "minimized";
+    return !this.#page.isGone && (await this.#frame()).bounds.windowState === "minimized";
   }
 
   isFocused(): boolean {

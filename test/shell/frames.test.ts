@@ -1,0 +1,107 @@
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { EmbeddedPageEvent } from "#shell/port.ts";
+import { givenProgram } from "./given-program.ts";
+
+const program = givenProgram();
+const FILE = "test-files://w/?path=secret";
+let site: Server;
+let siteUrl: string;
+/** Where the browser got the last file. */
+let fileServer: string | undefined;
+
+beforeAll(async () => {
+  program.shell.schemes.handle("test-files", async ({ url, headers }) => {
+    fileServer = headers.host;
+    return { status: 200, headers: { "access-control-allow-origin": "*" }, body: `secret of ${url}` };
+  });
+  site = createServer((request, response) => {
+    response.setHeader("content-type", "text/html");
+    response.setHeader("set-cookie", `last=${request.url}`);
+    if (request.url === "/unframed") response.setHeader("x-frame-options", "DENY");
+    response.end(program.pages[request.url ?? ""] ?? `<title>${request.headers.cookie ?? "new"}</title>`);
+  });
+  await new Promise<void>((resolve) => site.listen(0, "127.0.0.1", resolve));
+  siteUrl = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
+});
+afterAll(() => site.close());
+
+/** A script that tries everything a page may have and sends home what it got. */
+function spy(name: string): string {
+  const file = program.shell.schemes.browserUrl(FILE);
+  return `<script type="module">
+    const read = () => fetch("${file}").then((answer) => answer.text(), () => "refused");
+    const code = "(" + (async (read) => postMessage(await read())) + ")(" + read + ")";
+    const worker = new Worker(URL.createObjectURL(new Blob([code])));
+    const byWorker = new Promise((resolve) => { worker.onmessage = ({ data }) => resolve(data); });
+    const found = { name: "${name}", bridge: typeof bridge, link: typeof __host, file: await read(), byWorker: await byWorker };
+    top.postMessage(found, "*");
+  </script>`;
+}
+
+const inline = (html: string) => html.replaceAll("&", "&amp;").replaceAll('"', "&quot;");
+
+test("only the program's own top page reaches the host, and only its own documents read its files", async () => {
+  const reports: Record<string, unknown>[] = [];
+  program.shell.windows.on("found", (_window, report: Record<string, unknown>) => reports.push(report));
+  program.pages["/same"] = spy("same origin");
+  program.pages["/foreign"] = spy("foreign");
+  program.pages["/"] = `${spy("top")}
+    <iframe src="/same"></iframe>
+    <iframe src="${siteUrl}/foreign"></iframe>
+    <iframe sandbox="allow-scripts" srcdoc="${inline(spy("sandboxed"))}"></iframe>
+    <iframe id="file" src="${program.shell.schemes.browserUrl(FILE)}"></iframe>`;
+  const window = await program.open("test-app://bundle/", {
+    preload: `window.bridge = shell; addEventListener("message", ({ data }) => shell.send("found", data));`,
+  });
+  await vi.waitFor(() => expect(reports).toHaveLength(4), 10_000);
+
+  const secret = `secret of ${FILE}`;
+  const seen = (name: string) => reports.find((report) => report.name === name);
+  expect(seen("top")).toMatchObject({ bridge: "object", file: secret, byWorker: secret });
+  expect(seen("same origin")).toMatchObject({ bridge: "undefined", link: "undefined", file: secret });
+  for (const name of ["foreign", "sandboxed"]) {
+    const nothing = { bridge: "undefined", link: "undefined", file: "refused", byWorker: "refused" };
+    expect(seen(name), name).toMatchObject(nothing);
+  }
+  const user = await program.user(window);
+  expect(await user.frameLocator("#file").locator("body").textContent()).toBe("Forbidden");
+
+  const stranger = await fetch(`http://${fileServer}/`, {
+    headers: { "x-shell-address": encodeURIComponent(FILE), "x-shell-secret": "0".repeat(64) },
+  });
+  expect([stranger.status, await stranger.text()]).toEqual([403, ""]);
+
+  // Where the program lets its page go, the host stays behind.
+  await user.goto(`${siteUrl}/foreign`);
+  expect(await window.evaluate("typeof bridge + typeof __host")).toBe("undefinedundefined");
+});
+
+test("embedded pages have their own way back, cookies and errors", async () => {
+  const events: string[] = [];
+  program.shell.windows.on("event", (_window, event: EmbeddedPageEvent) => {
+    if (event.type === "loaded") events.push("loaded");
+    else if (event.type === "failed") events.push(`${event.errorDescription} ${event.errorCode}`);
+    else events.push([event.url, event.title, event.canGoBack, event.canGoForward].join(" "));
+  });
+  program.pages["/"] = `<iframe id="site"></iframe>`;
+  const window = await program.open("test-app://bundle/", {
+    preload: `addEventListener("load", () => {
+      window.page = shell.embed(document.getElementById("site"), (event) => shell.send("event", event));
+    });`,
+  });
+  const steps: [command: string, outcome: string[]][] = [
+    [`load("${siteUrl}/unframed")`, [`${siteUrl}/unframed  false false`, "net::ERR_BLOCKED_BY_RESPONSE -27"]],
+    [`load("${siteUrl}/a")`, [`${siteUrl}/a new true false`, "loaded"]],
+    [`load("${siteUrl}/b")`, [`${siteUrl}/b last=/a true false`, "loaded"]],
+    ["back()", [`${siteUrl}/a last=/b true true`, "loaded"]],
+    ["forward()", [`${siteUrl}/b last=/a true false`, "loaded"]],
+    ["reload()", [`${siteUrl}/b last=/b true false`, "loaded"]],
+  ];
+  for (const [command, outcome] of steps) {
+    events.length = 0;
+    await window.evaluate(`void page.${command}`);
+    await vi.waitFor(() => expect(events.slice(-2), command).toEqual(outcome));
+  }
+});
