@@ -1,5 +1,5 @@
 import { AlertDialog as Base } from "@base-ui/react/alert-dialog";
-import { type ReactNode, useState, useSyncExternalStore } from "react";
+import { type ReactNode, useRef, useState, useSyncExternalStore } from "react";
 import { Button } from "./button.tsx";
 import { classNames } from "./class-names.ts";
 import { dialogPanel, dialogPlace, overlay } from "./dialog.tsx";
@@ -35,6 +35,7 @@ export function AlertDialog({
 }: AlertDialogProps) {
   const texts = useKitTexts();
   const [busy, setBusy] = useState(false);
+  const confirmButton = useRef<HTMLButtonElement>(null);
 
   async function confirm() {
     setBusy(true);
@@ -50,7 +51,12 @@ export function AlertDialog({
       <Base.Portal>
         <Base.Backdrop className={overlay} />
         <Base.Viewport className={dialogPlace}>
-          <Base.Popup data-floating className={classNames(dialogPanel, "max-w-[26rem] overflow-y-auto p-5")}>
+          <Base.Popup
+            data-floating
+            // Enter must not delete anything by accident.
+            initialFocus={destructive ? undefined : confirmButton}
+            className={classNames(dialogPanel, "max-w-[26rem] overflow-y-auto p-5")}
+          >
             <Base.Title className="font-semibold text-lg tracking-[-0.006em] wrap-anywhere">
               {title}
             </Base.Title>
@@ -64,7 +70,12 @@ export function AlertDialog({
               {cancelLabel !== null && (
                 <Base.Close render={<Button disabled={busy}>{cancelLabel ?? texts.cancel}</Button>} />
               )}
-              <Button variant={destructive ? "destructive-solid" : "primary"} busy={busy} onClick={confirm}>
+              <Button
+                ref={confirmButton}
+                variant={destructive ? "destructive-solid" : "primary"}
+                busy={busy}
+                onClick={confirm}
+              >
                 {confirmLabel ?? texts.confirm}
               </Button>
             </div>

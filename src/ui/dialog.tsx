@@ -1,8 +1,9 @@
 import { Dialog as Base } from "@base-ui/react/dialog";
 import { X } from "lucide-react";
 import type { ReactElement, ReactNode, RefObject } from "react";
+import { IconTile } from "./card.tsx";
 import { classNames } from "./class-names.ts";
-import { Icon, type IconSource } from "./icon.tsx";
+import type { IconSource } from "./icon.tsx";
 import { IconButton } from "./icon-button.tsx";
 import { useKitTexts } from "./kit-texts.tsx";
 
@@ -39,7 +40,6 @@ export function Dialog({
   className,
   children,
 }: DialogProps) {
-  const texts = useKitTexts();
   return (
     <Base.Root
       open={open}
@@ -58,29 +58,42 @@ export function Dialog({
             initialFocus={initialFocus}
             className={classNames(dialogPanel, SIZES[size], className)}
           >
-            <header className="flex shrink-0 flex-col pt-[15px] pr-12 pl-5">
-              {icon && (
-                <span className="mt-1 mb-3 grid size-10 place-items-center rounded-lg bg-tint/5">
-                  <Icon of={icon} size={20} />
-                </span>
-              )}
-              <Base.Title className="font-semibold text-lg tracking-[-0.006em]">{title}</Base.Title>
-              {description && (
-                <Base.Description className="mt-0.5 text-muted-foreground">{description}</Base.Description>
-              )}
-            </header>
+            <DialogHeader title={title} description={description} icon={icon} />
             {children}
-            {/* Last in order, so that the first field and not the cross gets the focus. */}
-            <Base.Close
-              disabled={locked}
-              render={
-                <IconButton icon={X} label={texts.close} tooltip={false} className="absolute top-3 right-3" />
-              }
-            />
+            <DialogCross disabled={locked} />
           </Base.Popup>
         </Base.Viewport>
       </Base.Portal>
     </Base.Root>
+  );
+}
+
+/** Title and description of a dialog or sheet */
+export function DialogHeader({
+  title,
+  description,
+  icon,
+  className,
+}: Pick<DialogProps, "title" | "description" | "icon" | "className">) {
+  return (
+    <header className={classNames("flex shrink-0 flex-col pt-[15px] pr-12 pl-5", className)}>
+      {icon && <IconTile icon={icon} size="lg" className="mt-1 mb-3" />}
+      <Base.Title className="font-semibold text-lg tracking-[-0.006em]">{title}</Base.Title>
+      {description && (
+        <Base.Description className="mt-0.5 text-muted-foreground">{description}</Base.Description>
+      )}
+    </header>
+  );
+}
+
+/** The cross in the corner. It comes last in order, so that the first field and not the cross gets the focus. */
+export function DialogCross({ disabled }: { disabled: boolean }) {
+  const texts = useKitTexts();
+  return (
+    <Base.Close
+      disabled={disabled}
+      render={<IconButton icon={X} label={texts.close} tooltip={false} className="absolute top-3 right-3" />}
+    />
   );
 }
 

@@ -37,7 +37,11 @@ export function Field({
       <div className={inline ? "flex items-center gap-4" : "contents"}>
         <Base.Label className={classNames("w-fit font-medium leading-[18px]", inline && "flex-1")}>
           {label}
-          {required && <span className="text-destructive"> *</span>}
+          {required && (
+            <span aria-hidden className="text-destructive">
+              {" *"}
+            </span>
+          )}
         </Base.Label>
         <div className={unit ? "flex items-center gap-2" : "contents"}>
           {children}

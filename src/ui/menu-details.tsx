@@ -1,5 +1,5 @@
 import { PreviewCard as Base } from "@base-ui/react/preview-card";
-import { type KeyboardEvent, type ReactElement, type ReactNode, useRef } from "react";
+import { type KeyboardEvent, type ReactElement, type ReactNode, useRef, useState } from "react";
 import { classNames } from "./class-names.ts";
 
 const OPEN_DELAY_MS = 300;
@@ -20,13 +20,22 @@ export function MenuDetails({
 }) {
   const entry = useRef<HTMLElement>(null);
   const card = useRef<HTMLDivElement>(null);
+  const [open, setOpen] = useState(false);
+  const entering = useRef(false);
+
+  function focusFirst(): void {
+    card.current?.querySelector<HTMLElement>("button, input, [tabindex='0']")?.focus();
+  }
 
   function enter(event: KeyboardEvent) {
-    const first = card.current?.querySelector<HTMLElement>("button, input, [tabindex='0']");
-    if (event.key !== "ArrowLeft" || !first) return;
+    if (event.key !== "ArrowLeft") return;
     event.preventDefault();
     event.stopPropagation();
-    first.focus();
+    if (open) focusFirst();
+    else {
+      entering.current = true;
+      setOpen(true);
+    }
   }
 
   function leave(event: KeyboardEvent) {
@@ -39,11 +48,17 @@ export function MenuDetails({
 
   return (
     <Base.Root
-      onOpenChange={(open, { reason, event, cancel }) => {
+      open={open}
+      onOpenChange={(next, { reason, event, cancel }) => {
         const focused = (event as FocusEvent).relatedTarget;
         // Focus that moves into the card, or nowhere, is no reason to close it; focus on another entry is.
         const toEntry = focused instanceof Element && focused.closest("[role^='menuitem']");
-        if (!open && reason === "trigger-focus" && !toEntry) cancel();
+        if (!next && reason === "trigger-focus" && !toEntry) cancel();
+        else setOpen(next);
+      }}
+      onOpenChangeComplete={() => {
+        if (entering.current) focusFirst();
+        entering.current = false;
       }}
     >
       <Base.Trigger

@@ -87,7 +87,7 @@ export function MultiSelect<Value extends string>({
             className="h-[22px] min-w-8 flex-1 bg-transparent pl-[5px] outline-none"
           />
         </Base.Chips>
-        <Base.Trigger aria-label={placeholder} tabIndex={-1} className="shrink-0 text-muted-foreground">
+        <Base.Trigger aria-hidden tabIndex={-1} className="shrink-0 text-muted-foreground">
           <Icon of={ChevronsUpDown} size={14} />
         </Base.Trigger>
       </Base.InputGroup>

@@ -1,10 +1,7 @@
 import { Dialog as Base } from "@base-ui/react/dialog";
-import { X } from "lucide-react";
 import type { ReactNode } from "react";
 import { classNames } from "./class-names.ts";
-import { overlay } from "./dialog.tsx";
-import { IconButton } from "./icon-button.tsx";
-import { useKitTexts } from "./kit-texts.tsx";
+import { DialogCross, DialogHeader, overlay } from "./dialog.tsx";
 
 export interface SheetProps {
   open: boolean;
@@ -36,7 +33,6 @@ export function Sheet({
   className,
   children,
 }: SheetProps) {
-  const texts = useKitTexts();
   return (
     <Base.Root
       open={open}
@@ -53,21 +49,9 @@ export function Sheet({
             className,
           )}
         >
-          <header className={hideTitle ? "sr-only" : "flex shrink-0 flex-col pt-[15px] pr-12 pb-1 pl-5"}>
-            <Base.Title className="font-semibold text-lg tracking-[-0.006em]">{title}</Base.Title>
-            {description && (
-              <Base.Description className="mt-0.5 text-muted-foreground">{description}</Base.Description>
-            )}
-          </header>
+          <DialogHeader title={title} description={description} className={hideTitle ? "sr-only" : "pb-1"} />
           {children}
-          {!hideClose && (
-            <Base.Close
-              disabled={locked}
-              render={
-                <IconButton icon={X} label={texts.close} tooltip={false} className="absolute top-3 right-3" />
-              }
-            />
-          )}
+          {!hideClose && <DialogCross disabled={locked} />}
         </Base.Popup>
       </Base.Portal>
     </Base.Root>

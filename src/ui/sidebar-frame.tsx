@@ -1,5 +1,5 @@
 import { PanelLeft } from "lucide-react";
-import { type ComponentPropsWithRef, createContext, type ReactNode, useContext, useState } from "react";
+import { type ComponentPropsWithRef, createContext, type ReactNode, useCallback, useContext, useState } from "react";
 import { classNames } from "./class-names.ts";
 import { IconButton } from "./icon-button.tsx";
 import { useKitTexts } from "./kit-texts.tsx";
@@ -11,6 +11,8 @@ export interface SidebarState {
   expanded: boolean;
   narrow: boolean;
   toggle: () => void;
+  /** To be called when something was chosen in the sidebar: where it lies over the page, the page shows again. */
+  stepBack: () => void;
 }
 
 const Sidebar = createContext<SidebarState | null>(null);
@@ -26,10 +28,12 @@ export function SidebarFrame({ className, children, ...rest }: ComponentPropsWit
   const narrow = useNarrowWindow();
   const [shownBeside, setShownBeside] = useState(true);
   const [shownOver, setShownOver] = useState(false);
+  const stepBack = useCallback(() => setShownOver(false), []);
   const state: SidebarState = {
     narrow,
     expanded: narrow ? shownOver : shownBeside,
     toggle: () => (narrow ? setShownOver((shown) => !shown) : setShownBeside((shown) => !shown)),
+    stepBack,
   };
   return (
     <Sidebar value={state}>

@@ -69,7 +69,8 @@ export function SidebarItem({
           <span
             className={classNames(
               "flex shrink-0 items-center gap-1.5 pr-2",
-              actions && "group-[:is(:hover,:has(:focus-visible,[aria-haspopup][aria-expanded=true]))]/item:invisible",
+              actions &&
+                "group-[:is(:hover,:has(:focus-visible,[aria-haspopup][aria-expanded=true]))]/item:invisible",
             )}
           >
             {status}

@@ -1,0 +1,44 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join, resolve } from "node:path";
+import { chromium, type Page } from "playwright-core";
+import { build, preview } from "vite";
+import { findBrowser } from "#shell/chromium/find-browser.ts";
+
+/** The page with every control, in a real browser */
+export async function openGallery(): Promise<{
+  visit: (query?: string) => Promise<Page>;
+  close: () => Promise<void>;
+}> {
+  const outDir = await mkdtemp(join(tmpdir(), "gallery-"));
+  const root = resolve("src/ui/gallery");
+  const shared = { configFile: "vite.config.ts", root, logLevel: "error" } as const;
+  await build({
+    ...shared,
+    build: {
+      outDir,
+      emptyOutDir: true,
+      minify: false,
+      rolldownOptions: { input: join(root, "gallery.html") },
+    },
+  });
+  const server = await preview({ ...shared, build: { outDir }, preview: { port: 0, host: "127.0.0.1" } });
+  const browser = await chromium.launch({
+    executablePath: findBrowser({ name: "The gallery" }),
+    args: ["--no-sandbox"],
+  });
+  return {
+    async visit(query = "") {
+      const page = await browser.newPage({ viewport: { width: 1440, height: 1800 } });
+      page.setDefaultTimeout(5000);
+      await page.goto(`${server.resolvedUrls?.local[0]}gallery.html${query}`);
+      await page.getByRole("main").waitFor();
+      return page;
+    },
+    async close() {
+      await browser.close();
+      await server.close();
+      await rm(outDir, { recursive: true });
+    },
+  };
+}
