@@ -13,7 +13,6 @@ export interface Session {
   servers: acp.McpServer[];
   meta: unknown;
   options: acp.SessionConfigOption[];
-  mode: string;
   memory: { prompt: string; answer: string }[];
   cancel?: () => void;
 }
@@ -346,10 +345,7 @@ function shown(turn: Turn, what: string, name: string): string {
   const { session } = turn;
   const things: Record<string, unknown> = {
     prompt: turn.blocks,
-    options: Object.fromEntries([
-      ["mode", session.mode],
-      ...session.options.map((option) => [option.id, option.currentValue]),
-    ]),
+    options: Object.fromEntries(session.options.map((option) => [option.id, option.currentValue])),
     servers: session.servers,
     meta: session.meta,
     cwd: session.cwd,

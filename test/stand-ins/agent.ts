@@ -179,7 +179,7 @@ const app = acp
     return { configOptions: session.options };
   })
   .onRequest("session/set_mode", ({ params }) => {
-    sessionOf(params.sessionId).mode = params.modeId;
+    modeOf(sessionOf(params.sessionId)).currentValue = params.modeId;
     return {};
   })
   .onRequest("session/prompt", async ({ params, client }) => {
@@ -231,7 +231,7 @@ async function opened<Answer>(
     ...(switches.options === "all" && { configOptions: session.options }),
     ...(switches.options === "modes" && {
       modes: {
-        currentModeId: session.mode,
+        currentModeId: String(modeOf(session).currentValue),
         availableModes: MODES.map(({ value, name }) => ({ id: value, name })),
       },
     }),
@@ -245,9 +245,14 @@ function emptySession(): Session {
     servers: [],
     meta: undefined,
     options: structuredClone(OPTIONS),
-    mode: "auto",
     memory: [],
   };
+}
+
+function modeOf(session: Session): acp.SessionConfigOption {
+  const mode = session.options.find(({ id }) => id === "mode");
+  if (!mode) throw new Error("Every session has a mode");
+  return mode;
 }
 
 function opening(params: acp.NewSessionRequest | acp.ResumeSessionRequest) {

@@ -13,6 +13,8 @@ export interface AgentRunner {
   sessionInfo(agent: AgentDescriptor, cwd: string | undefined): Promise<SessionInfo>;
   /** Ends every agent and all that they started, in at most a second and a half. */
   endAll(): Promise<void>;
+  /** Ends what agents of an earlier run have left behind; to be called before anything else is started. */
+  endOrphans(): Promise<void>;
 }
 
 export interface OpenSessionRequest {
@@ -59,6 +61,22 @@ export interface AgentSession {
   readonly exited: Promise<{ code: number | null; signal: string | null; stderr: string }>;
   /** Ends the process and everything that it started. */
   end(): Promise<void>;
+}
+
+/** A tool server as agents are told of it. */
+export type ToolServer =
+  | { name: string; command: string; args: string[]; env: NamedValue[] }
+  | {
+      type: "http" | "sse";
+      name: string;
+      url: string;
+      headers: NamedValue[];
+      _meta?: Record<string, unknown>;
+    };
+
+export interface NamedValue {
+  name: string;
+  value: string;
 }
 
 /** An agent that answered a request with a failure of its own. */

@@ -1,0 +1,179 @@
+import { setTimeout as pause } from "node:timers/promises";
+import * as acp from "@agentclientprotocol/sdk";
+import type { HarnessLogger } from "#harness-contract/agents.ts";
+import type { AgentProcess, ProcessEnd } from "./agent-process.ts";
+import { describeMessage } from "./message-log.ts";
+import { type MessageStream, messageStream } from "./message-stream.ts";
+import { AgentFailure } from "./port.ts";
+
+/** Whoever holds the connection hears here what the agent says and asks by itself; the answers go back as they are. */
+export interface AgentListener {
+  onActivity(): void;
+  onUpdate(update: unknown): void;
+  onPermission(request: Record<string, unknown>): Promise<acp.RequestPermissionResponse>;
+  onElicitation(request: Record<string, unknown>): Promise<acp.CreateElicitationResponse>;
+}
+
+/** The agent wants to know who is there before it works. */
+export class SignInNeeded extends AgentFailure {}
+
+export interface AgentIdentity {
+  id: string;
+  name: string;
+}
+
+const PROTOCOL_VERSION = 1;
+const GREETING_LIMIT_MS = 60_000;
+const LAST_MESSAGES_WAIT_MS = 1000;
+const AUTH_REQUIRED = -32000;
+const REQUEST_CANCELLED = -32800;
+
+/** Agents have tools of their own for files and commands, so they are only offered what the user has to answer. */
+const CLIENT_CAPABILITIES: acp.ClientCapabilities = {
+  elicitation: { form: {} },
+  _meta: { terminal_output: true, "subagent-transcript": true },
+};
+
+/** Speaks the agent protocol with one process. Nothing that the agent sends can harm anyone but itself. */
+export class AgentConnection {
+  readonly agent: AgentIdentity;
+  /** Settles when the process has gone and its last messages are dealt with. */
+  readonly exited: Promise<ProcessEnd>;
+  listener: AgentListener | undefined;
+  readonly #process: AgentProcess;
+  readonly #stream: MessageStream;
+  readonly #connection: acp.ClientConnection;
+  readonly #log: HarnessLogger;
+  #greeting: acp.InitializeResponse | undefined;
+
+  constructor(agent: AgentIdentity, process: AgentProcess, log: HarnessLogger) {
+    this.agent = agent;
+    this.#process = process;
+    this.#log = log;
+    const logMessage = (event: string, message: acp.AnyMessage) => {
+      if (isTrafficLogged()) log.info({ agent: agent.id, message: describeMessage(message) }, event);
+    };
+    this.#stream = messageStream(process.input, process.output, {
+      onSent: (message) => logMessage("agent.sent", message),
+      onReceived: (message) => {
+        logMessage("agent.received", message);
+        this.listener?.onActivity();
+        return this.#takeUpdate(message);
+      },
+      onSkipped: (bytes) => log.warn({ agent: agent.id, bytes }, "agent.lineSkipped"),
+    });
+    this.#connection = this.#connect();
+    this.exited = this.#awaitExit();
+  }
+
+  get capabilities(): acp.AgentCapabilities {
+    return this.#greeting?.agentCapabilities ?? {};
+  }
+
+  get signInMethods(): Record<string, unknown>[] {
+    return (this.#greeting?.authMethods ?? []) as Record<string, unknown>[];
+  }
+
+  async greet(version: string): Promise<void> {
+    this.#greeting = await this.request<acp.InitializeResponse>(
+      "initialize",
+      {
+        protocolVersion: PROTOCOL_VERSION,
+        clientInfo: { name: "zodivu", title: "Zodivu", version },
+        clientCapabilities: CLIENT_CAPABILITIES,
+      },
+      GREETING_LIMIT_MS,
+    );
+    if (this.#greeting?.protocolVersion !== PROTOCOL_VERSION) {
+      throw new AgentFailure(`${this.agent.name} speaks another version of the agent protocol.`);
+    }
+  }
+
+  /** Fails with the agent's own words, or with its last ones when it has gone. */
+  async request<Answer>(method: string, params: unknown, limitMs?: number): Promise<Answer> {
+    const limit = limitMs
+      ? { cancellationSignal: AbortSignal.timeout(limitMs), stopWaitingOnCancel: true }
+      : {};
+    try {
+      return await this.#connection.agent.request<Answer>(method, params, limit);
+    } catch (error) {
+      if (!(error instanceof acp.RequestError)) throw await this.#goneError();
+      const text = failureText(error);
+      if (error.code === AUTH_REQUIRED) throw new SignInNeeded(text);
+      if (error.code !== REQUEST_CANCELLED || !limitMs) throw new AgentFailure(text);
+      throw new AgentFailure(`${this.agent.name} did not answer within ${limitMs / 1000} seconds.`);
+    }
+  }
+
+  notify(method: string, params: unknown): void {
+    this.#connection.agent.notify(method, params).catch(() => {
+      // It has gone, and whoever holds the connection is told of that.
+    });
+  }
+
+  hold(held: boolean): void {
+    this.#stream.hold(held);
+  }
+
+  end(): Promise<void> {
+    this.#stream.hold(false);
+    return this.#process.end();
+  }
+
+  /** Updates don't go through the library: it would drop those of a kind that it doesn't know. */
+  #takeUpdate(message: acp.AnyMessage): boolean {
+    if (!("method" in message) || message.method !== "session/update") return false;
+    try {
+      this.listener?.onUpdate((message.params as { update?: unknown } | undefined)?.update);
+    } catch (error) {
+      this.#log.error({ agent: this.agent.id, error }, "agent.updateFailed");
+    }
+    return true;
+  }
+
+  /** Requests are taken as they are, with all that agents add to them. */
+  #connect(): acp.ClientConnection {
+    return acp
+      .client()
+      .onRequest("session/request_permission", record, ({ params }) => this.#present.onPermission(params))
+      .onRequest("elicitation/create", record, ({ params }) => this.#present.onElicitation(params))
+      .connect(this.#stream);
+  }
+
+  get #present(): AgentListener {
+    if (!this.listener) throw acp.RequestError.invalidRequest(undefined, "there is no session yet");
+    return this.listener;
+  }
+
+  async #awaitExit(): Promise<ProcessEnd> {
+    const end = await this.#process.exited;
+    await Promise.race([this.#connection.closed, pause(LAST_MESSAGES_WAIT_MS)]);
+    this.#connection.close();
+    this.listener = undefined;
+    this.#log.info({ agent: this.agent.id, ...end }, "agent.exited");
+    return end;
+  }
+
+  async #goneError(): Promise<Error> {
+    // It may have closed its output and live on, but nothing can be said to it any more.
+    void this.end();
+    const words = (await this.exited).stderr.trim();
+    return new Error(`${this.agent.name} has ended unexpectedly.${words && ` Its last words:\n${words}`}`);
+  }
+}
+
+/** What the model provider said often stands behind a general message, or only among the details. */
+function failureText({ message, data }: acp.RequestError): string {
+  const said = message.replace(/^Internal error(: )?/, "");
+  const details = typeof data === "string" ? data : (data as { details?: unknown } | undefined)?.details;
+  return said || (typeof details === "string" && details) || message;
+}
+
+function record(params: unknown): Record<string, unknown> {
+  if (params === null || typeof params !== "object") throw acp.RequestError.invalidParams();
+  return params as Record<string, unknown>;
+}
+
+function isTrafficLogged(): boolean {
+  return ["1", "true", "log"].includes(process.env.ACP_DEBUG ?? "");
+}

@@ -1,0 +1,101 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { stat } from "node:fs/promises";
+import type { Readable, Writable } from "node:stream";
+import { setTimeout as pause } from "node:timers/promises";
+import type { ProcessFamily } from "./process-family.ts";
+
+export interface AgentProgram {
+  name: string;
+  command: string;
+  args: string[];
+  cwd: string;
+  env: NodeJS.ProcessEnv;
+  family: ProcessFamily;
+}
+
+export interface ProcessEnd {
+  code: number | null;
+  signal: string | null;
+  /** The last words of its error output. */
+  stderr: string;
+}
+
+const KEPT_ERROR_OUTPUT = 4096;
+const LAST_WORDS_WAIT_MS = 200;
+/** From the end of the input to TERM, and from there to KILL. */
+const END_STEP_MS = 2000;
+
+/** An agent's program. When it ends, for whatever reason, all that it has started ends with it. */
+export class AgentProcess {
+  readonly input: Writable;
+  readonly output: Readable;
+  readonly exited: Promise<ProcessEnd>;
+  readonly #child: ChildProcess;
+  readonly #family: ProcessFamily;
+  #ending: Promise<void> | undefined;
+
+  static async start(program: AgentProgram): Promise<AgentProcess> {
+    const { command, args, cwd, env, family } = program;
+    await requireFolder(cwd);
+    const child = spawn(command, args, { cwd, env: { ...env, ...family.variables }, windowsHide: true });
+    try {
+      await once(child, "spawn");
+    } catch (error) {
+      throw new Error(startFailure(program, error as NodeJS.ErrnoException));
+    }
+    return new AgentProcess(child, family);
+  }
+
+  private constructor(child: ReturnType<typeof spawn>, family: ProcessFamily) {
+    const { stdin, stdout, stderr } = child;
+    if (!stdin || !stdout || !stderr) throw new Error("The agent was started without its streams.");
+    this.#child = child;
+    this.#family = family;
+    this.input = stdin;
+    this.output = stdout;
+    let lastWords = "";
+    stderr.setEncoding("utf8").on("data", (text: string) => {
+      lastWords = (lastWords + text).slice(-KEPT_ERROR_OUTPUT);
+    });
+    // A broken pipe shows as the end of the process, which is dealt with below.
+    for (const stream of [stdin, stdout, stderr, child]) stream.on("error", () => {});
+    this.exited = new Promise((resolve) => {
+      child.once("exit", async (code, signal) => {
+        void this.end();
+        // Words that were written just before still lie in the pipe, but a child may keep it open for ever.
+        await Promise.race([once(stderr, "close"), pause(LAST_WORDS_WAIT_MS)]);
+        resolve({ code, signal, stderr: lastWords });
+      });
+    });
+  }
+
+  end(): Promise<void> {
+    this.#ending ??= this.#endStepByStep();
+    return this.#ending;
+  }
+
+  async #endStepByStep(): Promise<void> {
+    const known = this.#family.members();
+    this.input.end();
+    await Promise.race([this.exited, pause(END_STEP_MS)]);
+    await this.#family.end(END_STEP_MS, known);
+    this.#child.kill("SIGKILL");
+    await this.exited;
+  }
+}
+
+/** Without it the system would complain about the program, not the folder. */
+async function requireFolder(path: string): Promise<void> {
+  const found = await stat(path).catch(() => undefined);
+  if (!found?.isDirectory()) throw new Error(`The folder ${path} no longer exists.`);
+}
+
+function startFailure({ name, command }: AgentProgram, error: NodeJS.ErrnoException): string {
+  const reasons: Record<string, string> = {
+    ENOENT: `there is no program "${command}"`,
+    EACCES: `"${command}" is not a program that may be run`,
+    E2BIG: "its settings are too long",
+  };
+  return `${name} could not be started: ${reasons[error.code ?? ""] ?? error.message}.`;
+}

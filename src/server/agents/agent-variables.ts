@@ -1,0 +1,23 @@
+import { FILE_HISTORY_ORIGIN_ENV } from "#harness/file-history-plugin.ts";
+
+/** Meant for the service alone. A web server that an agent starts would take the service's port for its own. */
+const SERVICE_VARIABLES = [
+  "PORT",
+  "ACP_TURN_INACTIVITY_MS",
+  "ORVEK_NATIVE_BINDING",
+  "ORVEK_BUILD_COMMIT",
+  "ORVEK_STARTUP_ID",
+];
+
+/** An agent lives in the user's own surroundings, changed by what its record and the model settings say. */
+export function agentVariables(
+  surroundings: NodeJS.ProcessEnv,
+  own: Record<string, string>,
+  serviceOrigin: string,
+): NodeJS.ProcessEnv {
+  const env = { ...surroundings };
+  for (const name of SERVICE_VARIABLES) delete env[name];
+  // Claude Code knows no other way to say yes, its adapter knows many, and where they disagree no session opens.
+  if (env.IS_SANDBOX) env.IS_SANDBOX = "1";
+  return { ...env, ...own, [FILE_HISTORY_ORIGIN_ENV]: serviceOrigin };
+}

@@ -1,0 +1,45 @@
+import { type AgentConnection, SignInNeeded } from "./agent-connection.ts";
+import { AgentFailure } from "./port.ts";
+
+/** The user may have to sign in with his browser first. */
+const SIGN_IN_LIMIT_MS = 300_000;
+
+/**
+ * Opens a session, and signs in when the agent asks for it and can do it without a terminal: with a key that lies in the
+ * agent's variables, or by itself. The latter may open a browser, so it is only for when the user waits for the session.
+ */
+export async function openSignedIn<T>(
+  connection: AgentConnection,
+  { env, mayAskUser }: { env: NodeJS.ProcessEnv; mayAskUser: boolean },
+  open: () => Promise<T>,
+): Promise<T> {
+  try {
+    return await open();
+  } catch (error) {
+    if (!(error instanceof SignInNeeded)) throw error;
+  }
+  for (const method of connection.signInMethods) {
+    const works = method.type === "env_var" ? hasVariables(method.vars, env) : !method.type && mayAskUser;
+    if (!works) continue;
+    try {
+      await connection.request("authenticate", { methodId: method.id }, SIGN_IN_LIMIT_MS);
+      return await open();
+    } catch (error) {
+      if (!(error instanceof AgentFailure)) throw error;
+    }
+  }
+  throw new AgentFailure(howToSignIn(connection));
+}
+
+function hasVariables(vars: unknown, env: NodeJS.ProcessEnv): boolean {
+  return Array.isArray(vars) && vars.length > 0 && vars.every(({ name }) => env[name]);
+}
+
+function howToSignIn({ agent, signInMethods }: AgentConnection): string {
+  const ways = signInMethods.map(
+    ({ name, description }) => `\n- ${[name, description].filter(Boolean).join(": ")}`,
+  );
+  const advice =
+    ways.length > 0 ? ` These ways lead in:${ways.join("")}` : " Add a model provider in the settings.";
+  return `${agent.name} wants you to sign in first.${advice}`;
+}

@@ -1,0 +1,293 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { AgentFailure } from "#server/agents/port.ts";
+import { createBench, isRunning, say, until } from "./runner-bench.ts";
+
+let bench: ReturnType<typeof createBench>;
+beforeEach(() => {
+  bench = createBench();
+});
+afterEach(() => bench.close());
+
+describe("a turn", () => {
+  test("passes everything on unchanged and in order", async () => {
+    const { session, heard } = await bench.open(bench.standIn());
+    const unknown = { sessionUpdate: "from_the_future", _meta: { any: { thing: 1 } } };
+
+    const answer = await say(
+      session,
+      "think Hm",
+      `update ${JSON.stringify(unknown)}`,
+      "say Hello",
+      "title Greeting",
+    );
+
+    expect(answer).toEqual({ stopReason: "end_turn" });
+    expect(heard.updates.map(({ sessionUpdate }) => sessionUpdate)).toEqual([
+      "agent_thought_chunk",
+      "from_the_future",
+      "agent_message_chunk",
+      "session_info_update",
+    ]);
+    expect(heard.updates[1]).toEqual(unknown);
+    expect(heard.titles).toEqual(["Greeting"]);
+  });
+
+  test("gives the agent reminders, words, files and pictures", async () => {
+    const { session, heard } = await bench.open(bench.standIn());
+    const files = ["notes.txt", "picture.png"].map((name) => join(bench.folder, name));
+    for (const file of files) writeFileSync(file, "abc");
+
+    await session.prompt({ reminders: ["It is Monday."], text: "show prompt", files });
+
+    const [notes, picture] = files.map((file) => pathToFileURL(file).href);
+    expect(JSON.parse(heard.text)).toEqual([
+      { type: "text", text: "<system-reminder>\nIt is Monday.\n</system-reminder>" },
+      { type: "text", text: "show prompt" },
+      { type: "resource_link", name: "notes.txt", uri: notes },
+      { type: "resource_link", name: "picture.png", uri: picture },
+      { type: "image", mimeType: "image/png", data: "YWJj", uri: picture },
+    ]);
+  });
+
+  test("asks the user and takes his answer back", async () => {
+    const { session, heard } = await bench.open(bench.standIn());
+    await say(
+      session,
+      "ask-permission echo done > file.txt",
+      "read file.txt",
+      "ask Which colour? / Red / Blue",
+    );
+    expect(heard.permissions[0]).toMatchObject({
+      toolCall: { kind: "execute", rawInput: { command: "echo done > file.txt" } },
+      options: [{ optionId: "allow" }, { optionId: "allow_always" }, { optionId: "reject" }],
+    });
+    expect(heard.forms[0]).toMatchObject({ message: "Which colour?", requestedSchema: { type: "object" } });
+    expect(JSON.parse(heard.text)).toEqual({ action: "accept", content: { question_0: "Red" } });
+  });
+
+  test.each([
+    ["says no", { optionId: "reject" }, "Permission refused."],
+    ["says nothing", { optionId: undefined }, ""],
+  ])("does nothing when the user %s", async (_case, answer, text) => {
+    const { session, heard } = await bench.open(bench.standIn(), {
+      events: { onPermission: async () => answer },
+    });
+    await say(session, "ask-permission touch file.txt");
+    await say(session, "run ls");
+    expect(heard.text).toBe(text);
+    expect(JSON.stringify(heard.updates)).not.toContain("file.txt\\n");
+  });
+
+  test("ends when it is cancelled, and what is asked by then is not answered by anybody", async () => {
+    let asked = 0;
+    const { session, heard } = await bench.open(bench.standIn(), {
+      events: {
+        onPermission() {
+          asked += 1;
+          return new Promise(() => {});
+        },
+      },
+    });
+    const turn = say(session, "ignore-cancel", "ask-permission ls", "ask-permission pwd", "say Late");
+    await until(() => asked);
+    session.cancel();
+    expect(await turn).toEqual({ stopReason: "end_turn" });
+    expect(asked).toBe(1);
+    expect(heard.text).toBe("Late");
+
+    const silent = say(session, "silence");
+    session.cancel();
+    expect(await silent).toEqual({ stopReason: "cancelled" });
+  });
+
+  test.each([
+    ["fail 401 The key is wrong.", "401 The key is wrong."],
+    ["fail Internal error: 529 Try later.", "529 Try later."],
+    ["fail-hidden The model is overloaded.", "The model is overloaded."],
+  ])("fails in the provider's own words: %s", async (scene, message) => {
+    const { session } = await bench.open(bench.standIn());
+    const failure = await say(session, scene).catch((error) => error);
+    expect(failure).toBeInstanceOf(AgentFailure);
+    expect(failure.message).toBe(message);
+    expect(await say(session, "say On we go")).toEqual({ stopReason: "end_turn" });
+  });
+});
+
+describe("an agent that misbehaves", () => {
+  test("harms nobody with what it prints", async () => {
+    const { session, heard } = await bench.open(bench.standIn());
+    await say(
+      session,
+      "raw Starting up...",
+      'raw {"jsonrpc":"2.0"',
+      "raw [1,2]",
+      "raw null",
+      'raw {"jsonrpc":"2.0","id":999,"result":{}}',
+      'raw {"jsonrpc":"2.0","method":"session/update"}',
+      'raw {"jsonrpc":"2.0","method":"session/update","params":{"update":null}}',
+      "huge-line 100MB",
+      'call session/request_permission {"options":7}',
+      "call from/the_future",
+      "say Still here",
+    );
+    expect(heard.text).toContain('RequestError: "Method not found": from/the_future');
+    expect(heard.text).toMatch(/Still here$/);
+  });
+
+  test("waits with its flood while nobody reads", async () => {
+    const { session, heard } = await bench.open(bench.standIn());
+    const turn = say(session, "flood 60MB");
+    await until(() => heard.updates.length > 10);
+    session.hold(true);
+    const before = heard.updates.length;
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    expect(heard.updates.length - before).toBeLessThan(3);
+    session.hold(false);
+    await turn;
+    expect(heard.text).toHaveLength(60 * 1024 * 1024);
+  });
+
+  test("leaves its last words when it dies", async () => {
+    const { session, heard } = await bench.open(bench.standIn());
+    const turn = say(session, "say Oh", "exit 3 Out of memory").catch((error) => error);
+    expect(await session.exited).toEqual({ code: 3, signal: null, stderr: "Out of memory\n" });
+    expect((await turn).message).toBe("Stand-in has ended unexpectedly. Its last words:\nOut of memory");
+    expect(heard.text).toBe("Oh");
+  });
+
+  test("is ended with everything that it has started", async () => {
+    const { session, heard } = await bench.open(bench.standIn("--stubborn"));
+    await say(session, "show pid", "say \\n", "child");
+    const pids = heard.text.split("\n").map(Number);
+    expect(pids.map(isRunning)).toEqual([true, true]);
+    await session.end();
+    expect(pids.map(isRunning)).toEqual([false, false]);
+  });
+
+  test("can't hold up the end of the program", async () => {
+    const { session, heard } = await bench.open(bench.standIn("--stubborn"));
+    await say(session, "child");
+    const start = performance.now();
+    await bench.runner.endAll();
+    expect(performance.now() - start).toBeLessThan(1500);
+    expect(isRunning(Number(heard.text))).toBe(false);
+    await expect(bench.open(bench.standIn())).rejects.toThrow("The program is closing.");
+  });
+});
+
+describe("a start", () => {
+  test.each([
+    [
+      "no program",
+      { command: "/no/such/agent" },
+      'Stand-in could not be started: there is no program "/no/such/agent".',
+    ],
+    [
+      "a program that fails",
+      { switches: ["--dies", "No licence"] },
+      "Stand-in has ended unexpectedly. Its last words:\nNo licence",
+    ],
+  ])(
+    "tells what is wrong: %s",
+    async (_case, { switches = [], ...changes }: { switches?: string[]; command?: string }, message) => {
+      const agent = { ...bench.standIn(...switches), ...changes };
+      await expect(bench.runner.initialize(agent)).rejects.toThrow(message);
+    },
+  );
+
+  test("tells of a folder that has gone, and how to sign in", async () => {
+    await expect(bench.open(bench.standIn(), { cwd: "/no/such/folder" })).rejects.toThrow(
+      "The folder /no/such/folder no longer exists.",
+    );
+    await expect(bench.open(bench.standIn("--needs-login"))).rejects.toThrow(
+      "Stand-in wants you to sign in first. These ways lead in:\n- Sign in: Run `stand-in login` in a terminal",
+    );
+  });
+
+  test("can be given up", async () => {
+    const change = new AbortController();
+    const start = bench.open(bench.standIn("--slow-start", "1000s"), { signal: change.signal });
+    setTimeout(() => change.abort(new Error("Never mind")), 500);
+    await expect(start).rejects.toThrow("Never mind");
+  });
+
+  test("gives the agent its surroundings and nothing of the service's", async () => {
+    process.env.PORT = "4321";
+    const { session, heard } = await bench.open(bench.standIn());
+    delete process.env.PORT;
+    await say(session, "show env PORT", "show env ORVEK_FILE_HISTORY_ORIGIN", "show env PATH", "show meta");
+    const meta = '{"systemPrompt":{"append":"Be brief."}}';
+    expect(heard.text).toBe(`nullhttp://127.0.0.1:4321${process.env.PATH}${meta}`);
+  });
+
+  test("hands over the tool servers that the agent can reach", async () => {
+    const asked: unknown[] = [];
+    const server = { type: "http" as const, name: "notes", url: "http://127.0.0.1:1/mcp", headers: [] };
+    const other = createBench({
+      toolServers(session) {
+        asked.push(session);
+        return session.httpSupported ? [server] : [];
+      },
+    });
+    const { session, heard } = await other.open(other.standIn());
+    await say(session, "show servers");
+    await other.open(other.standIn("--no-http"));
+    await other.close();
+    expect(JSON.parse(heard.text)).toEqual([server]);
+    expect(asked).toEqual([
+      { conversationId: "conversation-1", httpSupported: true, sseSupported: false },
+      { conversationId: "conversation-1", httpSupported: false, sseSupported: false },
+    ]);
+  });
+});
+
+describe("what a session offers", () => {
+  test("is known before there is a conversation, and begins with asking", async () => {
+    const info = await bench.runner.sessionInfo(bench.standIn(), undefined);
+    expect(info.configOptions.map(({ id, currentValue }) => [id, currentValue])).toEqual([
+      ["model", "stand-in/large"],
+      ["mode", "default"],
+      ["effort", "medium"],
+    ]);
+    expect(info.slashCommands).toContainEqual({ name: "review", description: "Runs /review" });
+  });
+
+  test.each(["all", "modes"])("changes from both sides, with an agent that has %s", async (kind) => {
+    const infos: string[] = [];
+    const { session, heard } = await bench.open(bench.standIn("--options", kind), {
+      events: { onInfo: ({ configOptions }) => infos.push(JSON.stringify(configOptions)) },
+    });
+    const modeOf = (options: { id: string; currentValue: string }[]) =>
+      options.find(({ id }) => id === "mode")?.currentValue;
+
+    expect(modeOf(await session.setConfigOption("mode", "plan"))).toBe("plan");
+    await say(session, "show options");
+    expect(JSON.parse(heard.text).mode).toBe("plan");
+
+    await say(session, 'update {"sessionUpdate":"current_mode_update","currentModeId":"auto"}');
+    expect(modeOf(session.info().configOptions)).toBe("auto");
+    expect(modeOf(JSON.parse(infos.at(-1) ?? ""))).toBe("auto");
+  });
+});
+
+test.each([
+  ["resume", true],
+  ["load", true],
+  ["lost", false],
+  ["none", false],
+])("a conversation goes on in a new process: memory %s", async (memory, resumed) => {
+  const first = await bench.open(bench.standIn("--memory", memory));
+  await say(first.session, "say My secret");
+  await first.session.end();
+
+  const { session, heard } = await bench.open(bench.standIn("--memory", memory), {
+    resume: first.session.id,
+  });
+  expect(session.resumed).toBe(resumed);
+  expect(session.id === first.session.id).toBe(resumed);
+  await say(session, "show memory");
+  expect(JSON.parse(heard.text)).toEqual(resumed ? ["say My secret"] : []);
+});
