@@ -1,10 +1,9 @@
 import { SquarePen } from "lucide-react";
 import { useTranslation } from "react-i18next";
-import { useAppConfig } from "#agent/app-config.tsx";
-import { classNames } from "#ui/class-names.ts";
 import { ScrollArea } from "#ui/scroll-area.tsx";
-import { SidebarPanel, SidebarToggle, useSidebar } from "#ui/sidebar-frame.tsx";
+import { SidebarPanel, useSidebar } from "#ui/sidebar-frame.tsx";
 import { SidebarItem } from "#ui/sidebar-item.tsx";
+import { SidebarHeader } from "./sidebar-header.tsx";
 import { SidebarProjectList, type SidebarProjectListProps } from "./sidebar-project-list.tsx";
 
 export interface SidebarProps extends SidebarProjectListProps {
@@ -40,21 +39,5 @@ export function Sidebar({ onNewConversation, onNavigate, ...list }: SidebarProps
         />
       </ScrollArea>
     </SidebarPanel>
-  );
-}
-
-function SidebarHeader() {
-  const { appVersion, editionLabel, sidebarBrandOffsetClassName } = useAppConfig();
-  return (
-    <header className="flex items-start pt-4 pr-2.5 pb-3 pl-[18px] [app-region:drag]">
-      <div className={classNames("min-w-0 flex-1", sidebarBrandOffsetClassName)}>
-        <div className="truncate font-[650] text-[16px] leading-5 tracking-[-0.022em]">Zodivu</div>
-        <div className="flex gap-1.5 text-2xs text-muted-foreground tabular-nums">
-          <span>{appVersion}</span>
-          {editionLabel && <span>{editionLabel}</span>}
-        </div>
-      </div>
-      <SidebarToggle className="[app-region:no-drag]" />
-    </header>
   );
 }
