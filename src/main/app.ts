@@ -4,19 +4,17 @@ import { APP_NAME, BUILD_COMMIT, PATHS } from "./build.ts";
 import { errorText } from "./log/bounded-fields.ts";
 import { appendDesktopLog, appendPageLog, desktopLogDir } from "./log/desktop-log.ts";
 import { installQuitHandling } from "./quit.ts";
-import { createBackgroundService } from "./service/service.ts";
+import type { BackgroundService } from "./service/service.ts";
 import { registerAppProtocolHandler } from "./window/app-protocol.ts";
-import { createWindow } from "./window/main-window.ts";
+import { createWindow, showWindowFailure } from "./window/main-window.ts";
+import { registerFsProtocolHandler } from "./workspace-files/file-protocol.ts";
 
 const THEME_SOURCES = ["system", "light", "dark"] as const;
-/** Stands over the box that gives up on the service. */
-const PRODUCT_NAME = "Orvek";
 
 /** Everything between the first sign of the desktop and a service that answers. */
-export async function initializeApp(shell: DesktopShell): Promise<void> {
+export async function initializeApp(shell: DesktopShell, service: BackgroundService): Promise<void> {
   const { app, windows, dialogs } = shell;
-  const service = createBackgroundService((text) => void dialogs.showError(PRODUCT_NAME, text));
-  const { exitForRestart } = installQuitHandling(shell, service.stopServer);
+  const { exitForRestart, isEnding } = installQuitHandling(shell, service.stopServer);
   let serverReady: Promise<void> = Promise.resolve();
 
   appendDesktopLog("app.ready", {
@@ -36,20 +34,32 @@ export async function initializeApp(shell: DesktopShell): Promise<void> {
     if (known) app.setColorScheme(known);
   });
   windows.handle(IpcChannels.RelaunchApp, () => exitForRestart("user-requested"));
+  registerFsProtocolHandler(shell);
   registerAppProtocolHandler(shell, PATHS.renderer);
 
   const apiBase = await service.reserveApiBase();
   const window = createWindow(shell, apiBase);
   serverReady = startService(apiBase);
   serverReady.catch(async (error) => {
+    // Whoever closes the window during the start has ended it, and needs no news of that.
+    if (isEnding()) return;
     appendDesktopLog("server.ensure.failed", { error }, "fatal");
     await dialogs.showError(APP_NAME, `Failed to start the background service.\n\n${errorText(error)}`);
     app.quit();
   });
   app.onActivate(() => {
-    if (windows.all().length === 0) createWindow(shell, apiBase).catch(reportFailedWindow);
+    if (windows.all().length > 0) return;
+    createWindow(shell, apiBase).catch((error) =>
+      appendDesktopLog("window.create.failed", { error }, "error"),
+    );
   });
-  await window;
+  try {
+    await window;
+  } catch (error) {
+    if (isEnding()) return;
+    await showWindowFailure(shell, error);
+    throw error;
+  }
 
   async function startService(expected: string): Promise<void> {
     const origin = await service.ensureServer();
@@ -58,8 +68,4 @@ export async function initializeApp(shell: DesktopShell): Promise<void> {
     }
     appendDesktopLog("server.apiBase.confirmed", { origin });
   }
-}
-
-function reportFailedWindow(error: unknown): void {
-  appendDesktopLog("window.create.failed", { error }, "error");
 }

@@ -6,8 +6,20 @@ import { createChromiumShell } from "#shell/chromium.ts";
 import { initializeApp } from "./app.ts";
 import { APP_NAME, APP_VERSION, PACKAGED, PATHS, RUN_AS_SCRIPT_VARIABLE } from "./build.ts";
 import { appendDesktopLog } from "./log/desktop-log.ts";
-import { raiseFirstWindow } from "./window/main-window.ts";
+import { createBackgroundService } from "./service/service.ts";
+import { raiseFirstWindow, showWindowFailure } from "./window/main-window.ts";
 import { installNavigationGuard } from "./window/navigation.ts";
+
+/** Stands over the box that gives up on the service. */
+const PRODUCT_NAME = "Orvek";
+
+appendDesktopLog("main.bootstrap", { pid: process.pid });
+process.on("uncaughtException", (error) => appendDesktopLog("main.uncaughtException", { error }, "fatal"));
+process.on("unhandledRejection", (reason) =>
+  appendDesktopLog("main.unhandledRejection", { reason }, "error"),
+);
+// The terminal that the program was started from may be closed before it.
+for (const output of [process.stdout, process.stderr]) output.on("error", () => undefined);
 
 const shell = createChromiumShell({
   name: APP_NAME,
@@ -25,12 +37,6 @@ const shell = createChromiumShell({
     : undefined,
 });
 
-appendDesktopLog("main.bootstrap", { pid: process.pid });
-process.on("uncaughtException", (error) => appendDesktopLog("main.uncaughtException", { error }, "fatal"));
-process.on("unhandledRejection", (reason) =>
-  appendDesktopLog("main.unhandledRejection", { reason }, "error"),
-);
-
 if (await shell.app.acquireSingleInstance()) {
   shell.app.onSecondInstance(() => raiseFirstWindow(shell));
   shell.schemes.register([
@@ -38,9 +44,10 @@ if (await shell.app.acquireSingleInstance()) {
     { scheme: FS_PROTOCOL, streaming: true },
   ]);
   installNavigationGuard(shell);
+  const service = createBackgroundService((text) => void shell.dialogs.showError(PRODUCT_NAME, text));
   try {
-    await shell.app.start();
-    await initializeApp(shell);
+    await startDesktop();
+    await initializeApp(shell, service);
   } catch (error) {
     appendDesktopLog("app.initialize.failed", { error }, "fatal");
     console.error("Failed to initialize app:", error);
@@ -48,4 +55,13 @@ if (await shell.app.acquireSingleInstance()) {
   }
 } else {
   await shell.app.exit(0);
+}
+
+async function startDesktop(): Promise<void> {
+  try {
+    await shell.app.start();
+  } catch (error) {
+    await showWindowFailure(shell, error);
+    throw error;
+  }
 }

@@ -4,10 +4,11 @@ import { appendDesktopLog } from "./log/desktop-log.ts";
 export type RestartReason = "user-requested" | "early-startup-gpu-crash" | "gpu-crash-loop";
 
 /** However the program ends, the service has been stopped before. */
-export function installQuitHandling({ app }: DesktopShell, stopServer: () => Promise<void>) {
+export function installQuitHandling({ app }: Pick<DesktopShell, "app">, stopServer: () => Promise<void>) {
   let serverStopState: "idle" | "stopping" | "done" = "idle";
 
   async function stopThenMarkDone(): Promise<void> {
+    serverStopState = "stopping";
     try {
       await stopServer();
     } catch (error) {
@@ -24,12 +25,13 @@ export function installQuitHandling({ app }: DesktopShell, stopServer: () => Pro
     if (serverStopState === "done") return;
     quit.hold();
     if (serverStopState === "stopping") return;
-    serverStopState = "stopping";
     appendDesktopLog("app.beforeQuit");
     stopThenMarkDone().then(app.quit);
   });
 
   return {
+    isEnding: () => serverStopState !== "idle",
+
     async exitForRestart(reason: RestartReason): Promise<never> {
       appendDesktopLog("app.restart.exit", { reason, relaunch: app.packaged });
       await stopThenMarkDone();

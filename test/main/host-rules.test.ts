@@ -1,7 +1,10 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
+
+await vi.hoisted(() => import("../fixtures/scratch-home.ts"));
+
 import { normalizeFields } from "../../src/main/log/bounded-fields.ts";
 import { RollingFile } from "../../src/main/log/rolling-file.ts";
 import { ensureLoopbackBypassesProxy, resolveRequestedPort } from "../../src/main/service/address.ts";
@@ -79,8 +82,8 @@ test("a full log is followed by the next, and only one older stays", () => {
   onTestFinished(() => rmSync(folder, { recursive: true }));
   for (const number of [1, 2, 3]) writeFileSync(join(folder, `desktop.${number}.log`), `old ${number}\n`);
   const log = new RollingFile(folder, "desktop");
-  expect(readdirSync(folder).sort()).toEqual(["desktop.2.log", "desktop.3.log"]);
   log.append("x".repeat(5 * 1024 * 1024));
+  expect(readdirSync(folder).sort()).toEqual(["desktop.2.log", "desktop.3.log"]);
   log.append("next\n");
   expect(readdirSync(folder).sort()).toEqual(["desktop.3.log", "desktop.4.log"]);
   expect(readFileSync(join(folder, "desktop.4.log"), "utf8")).toBe("next\n");

@@ -1,7 +1,9 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { once } from "node:events";
 import { setTimeout as wait } from "node:timers/promises";
 import { afterEach, expect, test, vi } from "vitest";
+
+await vi.hoisted(() => import("../fixtures/scratch-home.ts"));
+
 import { reservePort } from "../../src/main/service/address.ts";
 import { waitForListeningPort } from "../../src/main/service/launch.ts";
 import { createRestartPolicy } from "../../src/main/service/restart-policy.ts";
@@ -37,7 +39,7 @@ async function supervise(...scripts: (keyof typeof SCRIPTS)[]) {
   const showError = vi.fn();
   const events: string[] = [];
   const supervisor = createServiceSupervisor({
-    async spawn(port) {
+    prepare: async (port) => () => {
       const script = scripts.length > 1 ? scripts.shift() : scripts[0];
       const child = spawn(process.execPath, ["-e", `${SERVE};${SCRIPTS[script ?? "healthy"]}`], {
         detached: true,
@@ -64,7 +66,6 @@ test("a service that dies comes back at the same address, without the agents of 
   const origin = await supervisor.startServer(port);
   const [first] = children;
   process.kill(first?.pid ?? 0, "SIGKILL");
-  await vi.waitFor(async () => expect(children).toHaveLength(2));
   await vi.waitFor(async () => expect((await fetch(origin)).ok).toBe(true), { timeout: 5000 });
   await gone(first as ChildProcess);
   await supervisor.stopServer();
@@ -99,10 +100,24 @@ test("a stop during a launch leaves nothing behind", async () => {
   launch.catch(() => undefined);
   await vi.waitFor(() => expect(children).toHaveLength(1));
   const [child] = children as [ChildProcess];
-  await once(child, "spawn").catch(() => undefined);
+  // By now it no longer listens to a polite request.
+  await wait(200);
   await supervisor.stopServer();
   await expect(launch).rejects.toThrow("server exited before listening (code null)");
   await gone(child);
+});
+
+test.each([
+  ["process.exit(1)", "server exited before listening (code 1)"],
+  ["process.send({ type: 'listening', port: '4000' })", "server did not report listening port within 500ms"],
+  ["process.send({ type: 'hello' }); process.send({ type: 'listening', port: 4000 })", 4000],
+])("only a number is a port: %s", async (script, outcome) => {
+  const child = spawn(process.execPath, ["-e", `${script}; setInterval(() => {}, 1000)`], {
+    detached: true,
+    stdio: ["ignore", "inherit", "inherit", "ipc"],
+  });
+  children.push(child);
+  expect(await waitForListeningPort(child, 500).catch((error: Error) => error.message)).toBe(outcome);
 });
 
 test("restarts wait longer and longer, and count afresh after a healthy minute", () => {

@@ -1,6 +1,9 @@
 import { closeSync, fstatSync, mkdirSync, openSync, readdirSync, rmSync, write, writeSync } from "node:fs";
 import { join } from "node:path";
 import { Writable } from "node:stream";
+import { promisify } from "node:util";
+
+const writeLater = promisify(write);
 
 const MAX_LOG_FILE_SIZE = 5 * 1024 * 1024;
 /** Older files kept beside the current one. */
@@ -10,18 +13,14 @@ const MAX_ROTATED_FILES = 1;
 export class RollingFile {
   #folder: string;
   #name: string;
-  #number: number;
-  #file: number;
-  #size: number;
+  #number = 0;
+  #file: number | undefined;
+  #size = 0;
 
+  /** Touches the disk only when there is something to write. */
   constructor(folder: string, name: string) {
     this.#folder = folder;
     this.#name = name;
-    mkdirSync(folder, { recursive: true, mode: 0o700 });
-    this.#number = this.#numbers().at(-1) ?? 1;
-    this.#file = this.#open();
-    this.#size = fstatSync(this.#file).size;
-    this.#removeOld();
   }
 
   /** The text is in the file when this returns. */
@@ -30,27 +29,41 @@ export class RollingFile {
     writeSync(this.#fileFor(bytes), bytes);
   }
 
-  /** For output that others produce and that may wait. */
+  /** For output that others produce and that may wait. What the disk refuses is lost, and the next chunk tried again. */
   stream(): Writable {
     return new Writable({
-      write: (chunk: Buffer, _encoding, done) => write(this.#fileFor(chunk), chunk, done),
+      write: (chunk: Buffer, _encoding, done) => {
+        this.#appendLater(chunk)
+          .catch((error) => console.error(`The log "${this.#name}" can't be written:`, error))
+          .then(() => done());
+      },
     });
   }
 
+  async #appendLater(bytes: Buffer): Promise<void> {
+    await writeLater(this.#fileFor(bytes), bytes);
+  }
+
   #fileFor(bytes: Buffer): number {
+    if (this.#file === undefined) {
+      mkdirSync(this.#folder, { recursive: true, mode: 0o700 });
+      this.#file = this.#open(this.#numbers().at(-1) ?? 1);
+    }
     if (this.#size >= MAX_LOG_FILE_SIZE) {
       closeSync(this.#file);
-      this.#number++;
-      this.#file = this.#open();
-      this.#size = 0;
-      this.#removeOld();
+      this.#file = undefined;
+      this.#file = this.#open(this.#number + 1);
     }
     this.#size += bytes.length;
     return this.#file;
   }
 
-  #open(): number {
-    return openSync(this.#path(this.#number), "a", 0o600);
+  #open(number: number): number {
+    const file = openSync(this.#path(number), "a", 0o600);
+    this.#number = number;
+    this.#size = fstatSync(file).size;
+    this.#removeOld();
+    return file;
   }
 
   #removeOld(): void {

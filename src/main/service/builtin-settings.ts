@@ -2,6 +2,7 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { ALL_AGENT_HARNESSES, parseAgentManifest } from "#harness/agents.ts";
 import { ensureBundledClaudeConfig } from "#harness/claude-settings.ts";
+import { resolveBinaries } from "#harness/plugin-programs.ts";
 import { createHarnessRegistry } from "#harness/registry.ts";
 import type { BuiltinSettings } from "#harness-contract/builtin-settings.ts";
 import {
@@ -12,6 +13,7 @@ import {
   RUN_AS_SCRIPT_VARIABLE,
 } from "../build.ts";
 import { appendDesktopLog } from "../log/desktop-log.ts";
+import { resolveRuntimePayloadDir } from "./runtime-folder.ts";
 
 const harness = createHarnessRegistry(ALL_AGENT_HARNESSES);
 
@@ -26,16 +28,18 @@ export function buildBuiltinSettings(): BuiltinSettings {
   });
   const agents = harness.probeBuiltinAgents(readAgentOrder(), {
     packaged: PACKAGED,
-    runtimeDepsDir: PATHS.runtimeDeps,
+    runtimeDepsDir: resolveRuntimePayloadDir(PATHS.runtimeDeps),
     requireBase: import.meta.url,
     scriptRuntime: { path: process.execPath, switchVariable: RUN_AS_SCRIPT_VARIABLE },
     log: appendDesktopLog,
   });
+  const pluginBinaries = resolveBinaries();
+  appendDesktopLog("plugins.probed", pluginBinaries);
   return {
     agents,
     mcpServers: [],
     agentsAuthoritative: true,
-    pluginBinaries: {},
+    pluginBinaries,
     appVersion: APP_VERSION,
     packaged: PACKAGED,
     enterprise: { backendBaseUrl: ENTERPRISE_BACKEND_BASE_URL },

@@ -43,7 +43,10 @@ function developmentEnvironment(port: number): NodeJS.ProcessEnv {
 }
 
 /** The port on which the service says that it listens. */
-export function waitForListeningPort(child: ChildProcess): Promise<number> {
+export function waitForListeningPort(
+  child: ChildProcess,
+  limitMs = LISTENING_MESSAGE_TIMEOUT_MS,
+): Promise<number> {
   return new Promise((resolve, reject) => {
     const onMessage = (message: unknown) => {
       const { type, port } = (message ?? {}) as Partial<ListeningMessage>;
@@ -53,11 +56,8 @@ export function waitForListeningPort(child: ChildProcess): Promise<number> {
       settle(() => reject(new Error(`server exited before listening (code ${code})`)));
     const onError = (error: Error) => settle(() => reject(error));
     const timer = setTimeout(
-      () =>
-        settle(() =>
-          reject(new Error(`server did not report listening port within ${LISTENING_MESSAGE_TIMEOUT_MS}ms`)),
-        ),
-      LISTENING_MESSAGE_TIMEOUT_MS,
+      () => settle(() => reject(new Error(`server did not report listening port within ${limitMs}ms`))),
+      limitMs,
     );
     const settle = (outcome: () => void) => {
       clearTimeout(timer);

@@ -11,8 +11,10 @@ export interface GroupControls {
   pollMs?: number;
 }
 
+export type GroupEnd = "exited" | "sigkilled";
+
 /** Asks a group of processes to end, and ends it when it doesn't. */
-export async function stopProcessGroup(group: GroupControls): Promise<"exited" | "sigkilled"> {
+export async function stopProcessGroup(group: GroupControls): Promise<GroupEnd> {
   const { graceMs = SERVER_STOP_GRACE_MS, pollMs = SERVER_STOP_POLL_MS } = group;
   group.signal("SIGTERM");
   for (let elapsed = 0; elapsed < graceMs; elapsed += pollMs) {

@@ -15,20 +15,22 @@ import { spawnService, waitForListeningPort } from "./launch.ts";
 import { createRestartPolicy } from "./restart-policy.ts";
 import { createServiceSupervisor } from "./supervisor.ts";
 
+export type BackgroundService = ReturnType<typeof createBackgroundService>;
+
 const RESTARTS = { baseDelayMs: 1000, maxDelayMs: 30_000, maxAttempts: 5, healthyResetMs: 60_000 };
 
 /** The background service as the host sees it: an address, fixed before the first window, and a process behind it. */
 export function createBackgroundService(showError: (text: string) => void) {
   let reservation: PortReservation | undefined;
   const supervisor = createServiceSupervisor({
-    spawn: launch,
+    prepare,
     reportedPort: PACKAGED ? waitForListeningPort : undefined,
     policy: createRestartPolicy(RESTARTS),
     log: appendDesktopLog,
     showError,
   });
 
-  async function launch(port: number) {
+  async function prepare(port: number) {
     appendDesktopLog("server.spawn", {
       packaged: PACKAGED,
       serverEntry: PATHS.serviceEntry,
@@ -40,7 +42,7 @@ export function createBackgroundService(showError: (text: string) => void) {
     // Nothing stands between the two: whatever takes the port meanwhile keeps the service from starting.
     await reservation?.release();
     reservation = undefined;
-    return spawnService(port, settings);
+    return () => spawnService(port, settings);
   }
 
   return {

@@ -4,12 +4,12 @@ import type { appendDesktopLog } from "../log/desktop-log.ts";
 import { timeStartupPhase } from "../log/startup-phase.ts";
 import { healthUrl, serverOrigin } from "./address.ts";
 import { checkServerHealth, waitForServer } from "./health.ts";
-import { groupOf, stopProcessGroup } from "./process-group.ts";
+import { type GroupEnd, groupOf, stopProcessGroup } from "./process-group.ts";
 import type { RestartPolicy } from "./restart-policy.ts";
 
 export interface SupervisorPorts {
-  /** Starts the service's process; called anew for every start. */
-  spawn(port: number): Promise<ChildProcess>;
+  /** Gets everything ready for a start on this port; what it answers starts the process at once. */
+  prepare(port: number): Promise<() => ChildProcess>;
   /** The port on which the process says that it listens; absent where it has no way to say so. */
   reportedPort?(child: ChildProcess): Promise<number>;
   policy: RestartPolicy;
@@ -20,45 +20,53 @@ export interface SupervisorPorts {
 export type ServiceSupervisor = ReturnType<typeof createServiceSupervisor>;
 
 /** Starts the service, starts it again when it dies, and stops it with everything that it started. */
-export function createServiceSupervisor({ spawn, reportedPort, policy, log, showError }: SupervisorPorts) {
+export function createServiceSupervisor({ prepare, reportedPort, policy, log, showError }: SupervisorPorts) {
   let serverChild: ChildProcess | undefined;
   /** 0 until a service has come up once: before that, a failure is the start's, and nothing is restarted. */
   let lastKnownPort = 0;
   let restartTimer: NodeJS.Timeout | undefined;
   let givenUp = false;
   let launching: Promise<unknown> | undefined;
-  /** The process that has come up; the end of another one is the failure of its launch. */
-  let healthyChild: ChildProcess | undefined;
   let stop: Promise<void> | undefined;
+  const endings = new Map<ChildProcess, Promise<GroupEnd>>();
 
-  async function startServer(port: number): Promise<string> {
+  function startServer(port: number): Promise<string> {
     const launch = launchServer(port);
     launching = launch.catch(() => undefined);
     return launch;
   }
 
   async function launchServer(port: number): Promise<string> {
-    refuseWhenStopping();
+    // The last service's agents would go on editing beside the next one's; itself, it may still hold the port.
+    await Promise.all(endings.values());
+    const start = await prepare(port);
+    if (stop) throw new Error("The program is ending; the background service is not started any more.");
+
     const spawnedAt = performance.now();
-    const child = await spawn(port);
+    const child = start();
+    const childPid = child.pid;
+    const gone = new AbortController();
+    let isUp = false;
     serverChild = child;
-    const ended = new AbortController();
+    child.on("error", (error) => gone.abort(error));
     child.on("exit", (code) => {
-      ended.abort(new Error(`server exited before it was healthy (code ${code})`));
-      onExit(child, code);
+      log("server.exit", { code });
+      console.log(`[server] exited with code ${code}`);
+      if (serverChild === child) serverChild = undefined;
+      end(child);
+      gone.abort(new Error(`server exited before it was healthy (code ${code})`));
+      // Otherwise its launch has failed, and whoever asked for that decides.
+      if (isUp) scheduleRestart(code);
     });
     try {
-      // A stop that began while the process was being made must not miss it.
-      refuseWhenStopping();
-      const childPid = child.pid;
       const listening = reportedPort
         ? await timeStartupPhase(log, "server.listeningIpc", () => reportedPort(child), { childPid })
         : port;
       const origin = serverOrigin(listening);
-      await timeStartupPhase(log, "server.healthWait", () => waitForServer(healthUrl(origin), ended.signal));
+      await timeStartupPhase(log, "server.healthWait", () => waitForServer(healthUrl(origin), gone.signal));
       log("server.startup.summary", { childPid, spawnToHealthyMs: performance.now() - spawnedAt });
+      isUp = true;
       lastKnownPort = listening;
-      healthyChild = child;
       policy.noteHealthy();
       log("server.ready", { origin, ...(await checkServerHealth(healthUrl(origin))) });
       return origin;
@@ -67,19 +75,6 @@ export function createServiceSupervisor({ spawn, reportedPort, policy, log, show
       await end(child);
       throw error;
     }
-  }
-
-  function refuseWhenStopping(): void {
-    if (stop) throw new Error("The program is ending; the background service is not started any more.");
-  }
-
-  function onExit(child: ChildProcess, code: number | null): void {
-    log("server.exit", { code });
-    console.log(`[server] exited with code ${code}`);
-    if (serverChild === child) serverChild = undefined;
-    // Its agents live on in the group, and would go on editing beside those of the next service.
-    if (child.pid && !stop) groupOf(child.pid).signal("SIGKILL");
-    if (healthyChild === child) scheduleRestart(code);
   }
 
   function scheduleRestart(exitCode: number | null): void {
@@ -97,7 +92,6 @@ export function createServiceSupervisor({ spawn, reportedPort, policy, log, show
 
   async function restart(): Promise<void> {
     restartTimer = undefined;
-    if (stop) return;
     log("server.restart.attempt", { port: lastKnownPort });
     try {
       log("server.restart.ok", { origin: await startServer(lastKnownPort) });
@@ -113,18 +107,23 @@ export function createServiceSupervisor({ spawn, reportedPort, policy, log, show
       clearTimeout(restartTimer);
       const child = serverChild;
       serverChild = undefined;
-      if (child) await end(child);
-      // A launch that was under way ends its own process.
+      if (child?.pid) {
+        log("server.stop", { pid: child.pid });
+        log("server.stop.done", { pid: child.pid, outcome: await end(child) });
+      }
       await launching;
+      await Promise.all(endings.values());
     })();
     return stop;
   }
 
-  async function end(child: ChildProcess): Promise<void> {
-    const { pid } = child;
-    if (!pid) return;
-    log("server.stop", { pid });
-    log("server.stop.done", { pid, outcome: await stopProcessGroup(groupOf(pid)) });
+  /** Ends a service and whatever it has started, which may outlive it. */
+  function end(child: ChildProcess): Promise<GroupEnd> {
+    const known = endings.get(child);
+    if (known) return known;
+    const ending = child.pid ? stopProcessGroup(groupOf(child.pid)) : Promise.resolve<GroupEnd>("exited");
+    endings.set(child, ending);
+    return ending;
   }
 
   return { startServer, stopServer };

@@ -2,6 +2,7 @@ import { API_BASE_CLI_ARG, preloadScript } from "#bridge/preload.ts";
 import { ORVEK_APP_ORIGIN } from "#service-api/origins.ts";
 import type { DesktopShell, ShellWindow } from "#shell/port.ts";
 import { APP_NAME, DEV_SERVER_URL } from "../build.ts";
+import { errorText } from "../log/bounded-fields.ts";
 import { appendDesktopLog } from "../log/desktop-log.ts";
 
 const APP_BUNDLE_ENTRY_URL = `${ORVEK_APP_ORIGIN}/index.html`;
@@ -19,6 +20,7 @@ export async function createWindow(shell: DesktopShell, apiBase: string): Promis
   });
   appendDesktopLog("window.created", { id: window.id });
   await Promise.all([window.load(DEV_SERVER_URL ?? APP_BUNDLE_ENTRY_URL), window.maximize()]);
+  if (DEV_SERVER_URL) await window.openDevTools();
   return window;
 }
 
@@ -27,4 +29,9 @@ export async function raiseFirstWindow(shell: DesktopShell): Promise<void> {
   if (!window) return;
   if (await window.isMinimized()) await window.restore();
   await window.focus();
+}
+
+/** Otherwise the program would end without a word to the user. */
+export async function showWindowFailure({ dialogs }: DesktopShell, error: unknown): Promise<void> {
+  await dialogs.showError(APP_NAME, `The window could not be opened.\n\n${errorText(error)}`);
 }
