@@ -64,7 +64,7 @@ export interface ShellApp {
   quit(): void;
   /** Ends at once, without asking `onBeforeQuit`. */
   exit(code: number): Promise<never>;
-  /** Starts the program again once this process has ended. */
+  /** Makes the coming exit a new start, in the same process. */
   relaunch(): void;
 
   onChildProcessGone(listener: (gone: ChildProcessGone) => void): Unsubscribe;

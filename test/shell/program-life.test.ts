@@ -12,7 +12,7 @@ beforeAll(async () => {
   home = await mkdtemp(join(tmpdir(), "program-"));
 });
 afterAll(async () => {
-  // After a failure programs may still run, also one that no longer is a child of this process.
+  // After a failure programs may still run.
   for (const line of await log()) {
     const pid = Number(/ by (\d+)/.exec(line)?.[1]);
     if (pid && existsSync(`/proc/${pid}`)) process.kill(pid, "SIGKILL");
@@ -42,12 +42,11 @@ test("one program at a time, which ends when it's ready and can start itself aga
   await waitFor(/^second$/);
 
   first.kill("SIGUSR2");
-  await end(first);
-  // What the page stored last is there again.
-  const successor = Number((await waitFor(/^visit 2 /)).split(" ").at(-1));
+  // What the page stored last is there again, and whoever started the program still has it.
+  await waitFor(new RegExp(`^visit 2 .* by ${first.pid}$`));
 
-  process.kill(successor, "SIGTERM");
-  await vi.waitFor(async () => expect((await log()).filter((line) => line === "ended")).toHaveLength(2));
+  first.kill("SIGTERM");
+  expect(await end(first)).toBe(0);
   expect((await log()).map((line) => line.replace(/ by .*/, ""))).toEqual([
     "visit 1 at /visits",
     "second",

@@ -1,7 +1,6 @@
-import { spawn } from "node:child_process";
 import type { ShellApp, ShellSettings } from "../port.ts";
 import { Signal } from "../signal.ts";
-import { successorEnvironment } from "./single-instance.ts";
+import { isProgram } from "./find-program.ts";
 
 const QUIT_SIGNALS = ["SIGTERM", "SIGINT", "SIGHUP"] as const;
 
@@ -47,11 +46,18 @@ export class Quitting implements Pick<ShellApp, "onBeforeQuit" | "quit" | "exit"
   };
 
   #end(code: number): never {
-    if (this.#relaunch) {
-      const { path, args } = this.#successor;
-      const successor = spawn(path, args, { detached: true, stdio: "ignore", env: successorEnvironment() });
-      if (!successor.pid) console.error(`The program could not be started again: ${path}`);
-    }
+    if (this.#relaunch) this.#startAgain();
     process.exit(code);
+  }
+
+  /** The new run takes over this process, so that whoever started the program goes on waiting for it. */
+  #startAgain(): void {
+    const { path, args } = this.#successor;
+    if (!process.execve || !isProgram(path)) {
+      console.error(`The program could not be started again: ${path}`);
+      return;
+    }
+    process.emit("exit", 0);
+    process.execve(path, [path, ...args], process.env);
   }
 }

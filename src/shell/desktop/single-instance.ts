@@ -1,14 +1,8 @@
 import { createHash } from "node:crypto";
 import { once } from "node:events";
 import { connect, createServer } from "node:net";
-import { setTimeout as sleep } from "node:timers/promises";
 import type { Unsubscribe } from "../port.ts";
 import { Signal } from "../signal.ts";
-
-/** Tells a program that was started again which process has to end first. */
-const PREDECESSOR_VARIABLE = "SHELL_PREDECESSOR_PID";
-const PREDECESSOR_POLL_MS = 50;
-const PREDECESSOR_LIMIT_MS = 15_000;
 
 /**
  * Lets only one process run for each folder of user data. The system keeps the name for as long as the process lives,
@@ -25,7 +19,6 @@ export class SingleInstance {
 
   /** False when another process was there first; that one has been told by then. */
   async acquire(): Promise<boolean> {
-    await predecessorEnded();
     const server = createServer((caller) => {
       caller.on("error", () => undefined);
       caller.destroy();
@@ -49,28 +42,5 @@ export class SingleInstance {
     } finally {
       other.destroy();
     }
-  }
-}
-
-/** The environment of a program that takes this one's place. */
-export function successorEnvironment(): NodeJS.ProcessEnv {
-  return { ...process.env, [PREDECESSOR_VARIABLE]: String(process.pid) };
-}
-
-async function predecessorEnded(): Promise<void> {
-  const pid = Number(process.env[PREDECESSOR_VARIABLE]);
-  delete process.env[PREDECESSOR_VARIABLE];
-  if (!pid) return;
-  for (const limit = Date.now() + PREDECESSOR_LIMIT_MS; isRunning(pid) && Date.now() < limit; ) {
-    await sleep(PREDECESSOR_POLL_MS);
-  }
-}
-
-function isRunning(pid: number): boolean {
-  try {
-    process.kill(pid, 0);
-    return true;
-  } catch {
-    return false;
   }
 }
