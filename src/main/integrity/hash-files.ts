@@ -1,0 +1,68 @@
+import { Worker } from "node:worker_threads";
+import { PACKAGED } from "../build.ts";
+
+export const VERIFY_CONCURRENCY = 4;
+const PROGRESS_INTERVAL_MS = 5000;
+
+export interface HashedFile {
+  /** The file's place in the list. */
+  index: number;
+  size: number;
+  sha256: string;
+  statMs: number;
+  hashMs: number;
+}
+
+export interface HashProgress {
+  completedFiles: number;
+  completedBytes: number;
+  totalFiles: number;
+}
+
+/** What the threads share. */
+export interface HashJob {
+  files: string[];
+  counters: Record<"taken" | "doneFiles" | "doneBytes", BigInt64Array>;
+}
+
+/**
+ * Reads and hashes files in threads of their own, in the order of the list: with the biggest first, no thread is left
+ * with one of them at the end.
+ */
+export async function hashFiles(
+  files: string[],
+  onProgress: (progress: HashProgress) => void = () => undefined,
+): Promise<HashedFile[]> {
+  const counters = { taken: newCounter(), doneFiles: newCounter(), doneBytes: newCounter() };
+  const workerData: HashJob = { files, counters };
+  const timer = setInterval(() => {
+    onProgress({
+      completedFiles: Number(counters.doneFiles[0]),
+      completedBytes: Number(counters.doneBytes[0]),
+      totalFiles: files.length,
+    });
+  }, PROGRESS_INTERVAL_MS);
+  const script = new URL(PACKAGED ? "./hash-worker.js" : "./hash-worker.ts", import.meta.url);
+  const threads = Array.from(
+    { length: Math.min(VERIFY_CONCURRENCY, files.length) },
+    () => new Worker(script, { workerData }),
+  );
+  try {
+    const hashed = await Promise.all(threads.map(resultOf));
+    return hashed.flat().sort((a, b) => a.index - b.index);
+  } finally {
+    clearInterval(timer);
+    for (const thread of threads) thread.terminate();
+  }
+}
+
+function resultOf(thread: Worker): Promise<HashedFile[]> {
+  return new Promise((resolve, reject) => {
+    thread.once("message", resolve);
+    thread.once("error", reject);
+  });
+}
+
+function newCounter(): BigInt64Array {
+  return new BigInt64Array(new SharedArrayBuffer(BigInt64Array.BYTES_PER_ELEMENT));
+}
