@@ -97,7 +97,7 @@ const LOOKS = {
   },
   title: {
     list: "gap-4",
-    tab: "rounded-xs font-semibold text-2xl tracking-[-0.014em] text-muted-foreground/70",
+    tab: "rounded-xs font-semibold text-2xl tracking-[-0.014em]",
   },
   pill: {
     list: "w-fit rounded-[8px] bg-tint/6 p-0.5",
