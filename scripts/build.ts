@@ -15,11 +15,14 @@ const ROOT = join(import.meta.dirname, "..");
 export const PROGRAM_DIR = join(ROOT, "dist", "zodivu");
 export const PROGRAM = join(PROGRAM_DIR, "zodivu");
 const RUNTIME = join(PROGRAM_DIR, "node");
-const HOST = join(PROGRAM_DIR, "app", "main", "index.js");
+const HOST = join(PROGRAM_DIR, "app", "main");
 const PAGES = join(PROGRAM_DIR, "app", "renderer");
-const SERVICE = join(PROGRAM_DIR, "resources", "server", "index.js");
-const NATIVE_MODULE = join(PROGRAM_DIR, "resources", "native", "better_sqlite3.node");
-const AGENTS = join(PROGRAM_DIR, "resources", "runtime-deps");
+const MANIFEST = join(PROGRAM_DIR, "app", "out", "integrity", "resource-integrity.json");
+const RESOURCES = join(PROGRAM_DIR, "resources");
+const SERVICE = join(RESOURCES, "server");
+const NATIVE_MODULE = join(RESOURCES, "native", "better_sqlite3.node");
+const AGENTS = join(RESOURCES, "runtime-deps");
+const STAMPS = join("dist", "built");
 
 interface Part {
   name: string;
@@ -41,8 +44,22 @@ const PARTS: Part[] = [
         build: { outDir: PAGES, emptyOutDir: true },
       }),
   },
-  { name: "host", from: ["src", "release-profile.json"], to: HOST, make: () => bundleScript("main", HOST) },
-  { name: "service", from: ["src"], to: SERVICE, make: () => bundleScript("server", SERVICE) },
+  {
+    name: "host",
+    from: ["src", "release-profile.json"],
+    to: HOST,
+    make: () =>
+      bundleScripts(HOST, {
+        index: "src/main/index.ts",
+        "hash-worker": "src/main/integrity/hash-worker.ts",
+      }),
+  },
+  {
+    name: "service",
+    from: ["src"],
+    to: SERVICE,
+    make: () => bundleScripts(SERVICE, { index: "src/server/index.ts" }),
+  },
   {
     name: "native",
     from: ["node_modules/better-sqlite3/package.json"],
@@ -63,12 +80,21 @@ const PARTS: Part[] = [
   { name: "launcher", from: ["scripts/launcher.sh"], to: PROGRAM, make: placeLauncher },
 ];
 
+/** Tells of the finished parts that the program checks before it uses them. */
+const INTEGRITY: Part = {
+  name: "integrity",
+  from: ["service", "native", "agents"].map((part) => join(STAMPS, part)),
+  to: MANIFEST,
+  make: async () => (await import("./integrity-manifest.ts")).writeIntegrityManifest(RESOURCES, MANIFEST),
+};
+
 export async function buildProgram(): Promise<void> {
   await Promise.all(PARTS.map(makeIfChanged));
+  await makeIfChanged(INTEGRITY);
 }
 
 async function makeIfChanged(part: Part): Promise<void> {
-  const stamp = join(ROOT, "dist", "built", part.name);
+  const stamp = join(ROOT, STAMPS, part.name);
   const inputs = fingerprint([...part.from, "package-lock.json", "scripts/build.ts"]);
   if (existsSync(part.to) && (await readFile(stamp, "utf8").catch(() => "")) === inputs) return;
   await rm(stamp, { force: true });
@@ -91,12 +117,13 @@ function fingerprint(places: string[]): string {
   return hash.digest("hex");
 }
 
-async function bundleScript(room: string, outfile: string): Promise<void> {
+async function bundleScripts(folder: string, scripts: Record<string, string>): Promise<void> {
   const commit = spawnSync("git", ["rev-parse", "HEAD"], { cwd: ROOT, encoding: "utf8" }).stdout?.trim();
   const { build } = await import("esbuild");
   await build({
-    entryPoints: [join(ROOT, "src", room, "index.ts")],
-    outfile,
+    absWorkingDir: ROOT,
+    entryPoints: scripts,
+    outdir: folder,
     bundle: true,
     platform: "node",
     format: "esm",
@@ -108,7 +135,7 @@ async function bundleScript(room: string, outfile: string): Promise<void> {
     },
     logLevel: "warning",
   });
-  await writeFile(join(outfile, "..", "package.json"), '{ "type": "module" }\n');
+  await writeFile(join(folder, "package.json"), '{ "type": "module" }\n');
 }
 
 /** Copied, never linked: what happens to the built program must not reach the sources. */

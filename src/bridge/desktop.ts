@@ -53,6 +53,8 @@ export interface UpdaterState {
 }
 
 export interface DesktopFs {
+  /** Pages load a raw file from here, with "?root=" and "&path=" behind it. */
+  rawBase: string;
   list(root: string, path: string): Promise<FileEntry[]>;
   readText(root: string, path: string): Promise<string>;
   write(root: string, path: string, text: string): Promise<void>;

@@ -14,9 +14,13 @@ export const API_BASE_CLI_ARG = "--orvek-api-base";
 
 const DOWNLOAD_PAGE_URL = "";
 
-/** The script that puts `desktop` into a page; the shell runs it before any script of the page's own. */
-export function preloadScript(): string {
-  const facts = {
+/**
+ * The script that puts `desktop` into a page; the shell runs it before any script of the page's own. Pages find raw files
+ * at `rawBase`.
+ */
+export function preloadScript(rawBase: string): string {
+  const facts: BridgeFacts = {
+    rawBase,
     channels: IpcChannels,
     apiBaseArgument: `${API_BASE_CLI_ARG}=`,
     defaultApiBase: `http://127.0.0.1:${DEFAULT_SERVICE_PORT}`,
@@ -26,6 +30,7 @@ export function preloadScript(): string {
 }
 
 interface BridgeFacts {
+  rawBase: string;
   channels: typeof IpcChannels;
   apiBaseArgument: string;
   defaultApiBase: string;
@@ -115,6 +120,7 @@ function exposeDesktop(shell: PreloadShell, facts: BridgeFacts): void {
       setSetting: request(channels.NotificationSetSetting),
     },
     fs: {
+      rawBase: facts.rawBase,
       list: request(channels.FsList),
       readText: request(channels.FsReadText),
       write: request(channels.FsWrite),
@@ -126,6 +132,8 @@ function exposeDesktop(shell: PreloadShell, facts: BridgeFacts): void {
     },
   };
   Object.defineProperty(globalThis, "desktop", { value: desktop, enumerable: true });
+  // The page before this one may have listened, and can't say any more that it has gone.
+  shell.send(channels.NotificationSetRendererReady, false);
 
   addEventListener("error", ({ message, filename, lineno, colno, error }) =>
     log("renderer.window.error", { message, filename, lineno, colno, error: plain(error) }),

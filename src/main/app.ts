@@ -3,18 +3,26 @@ import type { DesktopShell } from "#shell/port.ts";
 import { APP_NAME, BUILD_COMMIT, PATHS } from "./build.ts";
 import { errorText } from "./log/bounded-fields.ts";
 import { appendDesktopLog, appendPageLog, desktopLogDir } from "./log/desktop-log.ts";
-import { installQuitHandling } from "./quit.ts";
+import { ensureUserPath } from "./login-shell-path.ts";
+import { registerNotificationIpc } from "./notifications/notifications.ts";
+import type { QuitHandling } from "./quit.ts";
+import { registerGpuIpc } from "./recovery/graphics-acceleration.ts";
 import type { BackgroundService } from "./service/service.ts";
+import { registerUpdaterIpc } from "./updater.ts";
 import { registerAppProtocolHandler } from "./window/app-protocol.ts";
 import { createWindow, showWindowFailure } from "./window/main-window.ts";
+import { followThemeSource } from "./window/theme-source.ts";
+import { registerFsIpc } from "./workspace-files/channels.ts";
 import { registerFsProtocolHandler } from "./workspace-files/file-protocol.ts";
 
-const THEME_SOURCES = ["system", "light", "dark"] as const;
-
 /** Everything between the first sign of the desktop and a service that answers. */
-export async function initializeApp(shell: DesktopShell, service: BackgroundService): Promise<void> {
+export async function initializeApp(
+  shell: DesktopShell,
+  service: BackgroundService,
+  { exitForRestart, isEnding }: QuitHandling,
+): Promise<void> {
   const { app, windows, dialogs } = shell;
-  const { exitForRestart, isEnding } = installQuitHandling(shell, service.stopServer);
+  let apiBase = "";
   let serverReady: Promise<void> = Promise.resolve();
 
   appendDesktopLog("app.ready", {
@@ -29,17 +37,18 @@ export async function initializeApp(shell: DesktopShell, service: BackgroundServ
   windows.on(IpcChannels.DesktopLog, (_window, message: unknown) => appendPageLog(message));
   windows.handle(IpcChannels.ServerReady, () => serverReady);
   windows.handle(IpcChannels.SelectDirectory, (window) => dialogs.selectFolder(window));
-  windows.on(IpcChannels.ThemeSetSource, (_window, source: unknown) => {
-    const known = THEME_SOURCES.find((theme) => theme === source);
-    if (known) app.setColorScheme(known);
-  });
   windows.handle(IpcChannels.RelaunchApp, () => exitForRestart("user-requested"));
+  followThemeSource(shell);
+  registerGpuIpc(windows);
+  registerUpdaterIpc(windows);
+  registerNotificationIpc(shell, ensureWindow);
+  registerFsIpc(shell);
   registerFsProtocolHandler(shell);
   registerAppProtocolHandler(shell, PATHS.renderer);
 
-  const apiBase = await service.reserveApiBase();
+  apiBase = await service.reserveApiBase();
   const window = createWindow(shell, apiBase);
-  serverReady = startService(apiBase);
+  serverReady = startService();
   serverReady.catch(async (error) => {
     // Whoever closes the window during the start has ended it, and needs no news of that.
     if (isEnding()) return;
@@ -48,10 +57,7 @@ export async function initializeApp(shell: DesktopShell, service: BackgroundServ
     app.quit();
   });
   app.onActivate(() => {
-    if (windows.all().length > 0) return;
-    createWindow(shell, apiBase).catch((error) =>
-      appendDesktopLog("window.create.failed", { error }, "error"),
-    );
+    ensureWindow().catch((error) => appendDesktopLog("window.create.failed", { error }, "error"));
   });
   try {
     await window;
@@ -61,11 +67,25 @@ export async function initializeApp(shell: DesktopShell, service: BackgroundServ
     throw error;
   }
 
-  async function startService(expected: string): Promise<void> {
+  async function ensureWindow(): Promise<void> {
+    if (windows.all().length === 0) await createWindow(shell, apiBase);
+  }
+
+  async function startService(): Promise<void> {
+    await completePath();
     const origin = await service.ensureServer();
-    if (origin !== expected) {
-      throw new Error(`server origin drifted from the reserved apiBase: ${origin} != ${expected}`);
+    if (origin !== apiBase) {
+      throw new Error(`server origin drifted from the reserved apiBase: ${origin} != ${apiBase}`);
     }
     appendDesktopLog("server.apiBase.confirmed", { origin });
+  }
+}
+
+/** The service finds the user's agents and tools where the user's terminal does. */
+async function completePath(): Promise<void> {
+  try {
+    appendDesktopLog("plugins.path.resolved", { ...(await ensureUserPath()) });
+  } catch (error) {
+    appendDesktopLog("plugins.path.failed", { error }, "warn");
   }
 }

@@ -1,11 +1,14 @@
 /** The host: it starts first, opens the window, and starts, watches and stops the background service. */
-import { join } from "node:path";
-import { resolveOrvekDir } from "#harness/data-folder.ts";
 import { FS_PROTOCOL, ORVEK_APP_SCHEME } from "#service-api/origins.ts";
 import { createChromiumShell } from "#shell/chromium.ts";
 import { initializeApp } from "./app.ts";
 import { APP_NAME, APP_VERSION, PACKAGED, PATHS, RUN_AS_SCRIPT_VARIABLE } from "./build.ts";
+import { ensurePackagedResourcesTrusted } from "./integrity/packaged-resources.ts";
 import { appendDesktopLog } from "./log/desktop-log.ts";
+import { installQuitHandling } from "./quit.ts";
+import { CRASH_DUMPS_DIR, installCrashReporter } from "./recovery/crash-reporter.ts";
+import { applyGpuSetting } from "./recovery/graphics-acceleration.ts";
+import { installGpuCrashRecovery } from "./recovery/graphics-recovery.ts";
 import { createBackgroundService } from "./service/service.ts";
 import { raiseFirstWindow, showWindowFailure } from "./window/main-window.ts";
 import { installNavigationGuard } from "./window/navigation.ts";
@@ -14,6 +17,7 @@ import { installNavigationGuard } from "./window/navigation.ts";
 const PRODUCT_NAME = "Orvek";
 
 appendDesktopLog("main.bootstrap", { pid: process.pid });
+installCrashReporter();
 process.on("uncaughtException", (error) => appendDesktopLog("main.uncaughtException", { error }, "fatal"));
 process.on("unhandledRejection", (reason) =>
   appendDesktopLog("main.unhandledRejection", { reason }, "error"),
@@ -31,23 +35,28 @@ const shell = createChromiumShell({
   relaunchCommand: PACKAGED
     ? { path: PATHS.executable, args: process.argv.slice(2) }
     : { path: process.execPath, args: process.argv.slice(1) },
-  crashDir: PACKAGED ? join(resolveOrvekDir(), "crash") : undefined,
+  crashDir: PACKAGED ? CRASH_DUMPS_DIR : undefined,
   debuggingPort: process.env.ORVEK_TEST_DEBUGGING_PORT
     ? Number(process.env.ORVEK_TEST_DEBUGGING_PORT)
     : undefined,
 });
 
 if (await shell.app.acquireSingleInstance()) {
+  // Takes a while, and whoever starts the service hears how it went.
+  ensurePackagedResourcesTrusted().catch(() => undefined);
   shell.app.onSecondInstance(() => raiseFirstWindow(shell));
+  const isAccelerated = applyGpuSetting(shell.app);
   shell.schemes.register([
     { scheme: ORVEK_APP_SCHEME, streaming: false },
     { scheme: FS_PROTOCOL, streaming: true },
   ]);
   installNavigationGuard(shell);
   const service = createBackgroundService((text) => void shell.dialogs.showError(PRODUCT_NAME, text));
+  const quitting = installQuitHandling(shell, service.stopServer);
   try {
     await startDesktop();
-    await initializeApp(shell, service);
+    installGpuCrashRecovery(shell, isAccelerated, quitting.exitForRestart);
+    await initializeApp(shell, service, quitting);
   } catch (error) {
     appendDesktopLog("app.initialize.failed", { error }, "fatal");
     console.error("Failed to initialize app:", error);

@@ -3,6 +3,8 @@ import { appendDesktopLog } from "./log/desktop-log.ts";
 
 export type RestartReason = "user-requested" | "early-startup-gpu-crash" | "gpu-crash-loop";
 
+export type QuitHandling = ReturnType<typeof installQuitHandling>;
+
 /** However the program ends, the service has been stopped before. */
 export function installQuitHandling({ app }: Pick<DesktopShell, "app">, stopServer: () => Promise<void>) {
   let serverStopState: "idle" | "stopping" | "done" = "idle";

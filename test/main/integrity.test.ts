@@ -2,10 +2,10 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSyn
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { writeIntegrityManifest } from "../../scripts/integrity-manifest.ts";
 import { parseIntegrityManifest } from "../../src/main/integrity/manifest.ts";
 import { collectScopePaths } from "../../src/main/integrity/scope-files.ts";
 import { type IntegrityCheck, verifyResourceIntegrity } from "../../src/main/integrity/verify.ts";
-import { writeIntegrityManifest } from "../../scripts/integrity-manifest.ts";
 
 let resourceRoot: string;
 let manifestPath: string;
@@ -78,9 +78,10 @@ test("a manifest that breaks a rule is no manifest", () => {
   const table: [change: object, message: string][] = [
     [{ schemaVersion: 3 }, invalid],
     [{ entries: [] }, invalid],
-    ...["server/../x", "/server/x", "server\\x", "./server/x"].map(
-      (path): [object, string] => [{ entries: [{ ...first, path }] }, invalid],
-    ),
+    ...["server/../x", "/server/x", "server\\x", "./server/x"].map((path): [object, string] => [
+      { entries: [{ ...first, path }] },
+      invalid,
+    ]),
     [{ entries: [{ ...first, sha256: first.sha256.toUpperCase() }] }, invalid],
     [{ entries: [first, first] }, "duplicate resource integrity path"],
     [{ scopes: [...good.scopes, good.scopes[0]] }, "duplicate resource integrity scope"],

@@ -7,6 +7,7 @@ const { home } = await vi.hoisted(() => import("../fixtures/scratch-home.ts"));
 
 import { IpcChannels } from "../../src/bridge/channels.ts";
 import { initializeApp } from "../../src/main/app.ts";
+import { installQuitHandling } from "../../src/main/quit.ts";
 import { createFakeShell, type FakeShell } from "../fixtures/fake-shell.ts";
 
 const ORIGIN = "http://127.0.0.1:4000";
@@ -18,7 +19,7 @@ let stopped: PromiseWithResolvers<void>;
 
 async function start(options?: { packaged: boolean }): Promise<void> {
   shell = createFakeShell(options);
-  await initializeApp(shell, {
+  const service = {
     reserveApiBase: async () => ORIGIN,
     ensureServer() {
       shell.done.push("service");
@@ -28,7 +29,9 @@ async function start(options?: { packaged: boolean }): Promise<void> {
       shell.done.push("stop");
       return stopped.promise;
     },
-  });
+  };
+  await initializeApp(shell, service, installQuitHandling(shell, service.stopServer));
+  await vi.waitFor(() => expect(shell.done).toContain("service"));
 }
 
 beforeEach(() => {

@@ -8,24 +8,22 @@ const GPU_CRASH_WINDOW_MS = 180_000;
 const GPU_MAX_CRASHES_PER_WINDOW = 3;
 const EARLY_STARTUP_GPU_CRASH_WINDOW_MS = 120_000;
 
-export interface GraphicsRecoveryOptions {
-  /** Whether this run draws with the graphics hardware at all. */
-  accelerated: boolean;
-  appReadyAtMs(): number;
-  exitForRestart(reason: RestartReason): Promise<never>;
-}
-
-/** Graphics that keep crashing are switched off, and the program starts again without them. */
+/**
+ * Graphics that keep crashing are switched off, and the program starts again without them. Called as soon as the desktop
+ * is ready; `isAccelerated` tells whether this run draws with the graphics hardware at all.
+ */
 export function installGpuCrashRecovery(
   { app, windows }: DesktopShell,
-  { accelerated, appReadyAtMs, exitForRestart }: GraphicsRecoveryOptions,
+  isAccelerated: boolean,
+  exitForRestart: (reason: RestartReason) => Promise<never>,
 ): void {
+  const appReadyAtMs = Date.now();
   const crashes = createCrashLoopCounter(GPU_CRASH_WINDOW_MS, GPU_MAX_CRASHES_PER_WINDOW);
 
   function reasonToRestart(): RestartReason | undefined {
     // Without the hardware there is nothing left to switch off; the program would restart for ever.
-    if (!accelerated) return undefined;
-    if (Date.now() - appReadyAtMs() <= EARLY_STARTUP_GPU_CRASH_WINDOW_MS) return "early-startup-gpu-crash";
+    if (!isAccelerated) return undefined;
+    if (Date.now() - appReadyAtMs <= EARLY_STARTUP_GPU_CRASH_WINDOW_MS) return "early-startup-gpu-crash";
     return crashes.record() ? "gpu-crash-loop" : undefined;
   }
 

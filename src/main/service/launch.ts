@@ -3,13 +3,15 @@ import type { ListeningMessage } from "#harness-contract/builtin-settings.ts";
 import { BUILD_COMMIT, PACKAGED, PATHS, RUN_AS_SCRIPT_VARIABLE } from "../build.ts";
 import { errorText } from "../log/bounded-fields.ts";
 import { appendDesktopLog, serverStdoutLogStream, startupId } from "../log/desktop-log.ts";
+import { CRASH_REPORT_FLAGS } from "../recovery/crash-reporter.ts";
 
 const TURN_INACTIVITY_MS = "600000";
 const LISTENING_MESSAGE_TIMEOUT_MS = 15_000;
 
 /** Starts the service as the leader of a process group of its own, so that a stop reaches all that it started. */
 export function spawnService(port: number, settings: string): ChildProcess {
-  const child = spawn(process.execPath, [PATHS.serviceEntry, "--settings", settings], {
+  const flags = PACKAGED ? CRASH_REPORT_FLAGS : [];
+  const child = spawn(process.execPath, [...flags, PATHS.serviceEntry, "--settings", settings], {
     detached: true,
     env: PACKAGED ? packagedEnvironment(port) : developmentEnvironment(port),
     // From source everything shows on the terminal, and there is no channel to report on.

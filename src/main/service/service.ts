@@ -1,4 +1,5 @@
 import { PACKAGED, PATHS } from "../build.ts";
+import { ensurePackagedResourcesTrusted } from "../integrity/packaged-resources.ts";
 import { appendDesktopLog } from "../log/desktop-log.ts";
 import { timeStartupPhase } from "../log/startup-phase.ts";
 import {
@@ -31,6 +32,7 @@ export function createBackgroundService(showError: (text: string) => void) {
   });
 
   async function prepare(port: number) {
+    await ensurePackagedResourcesTrusted();
     appendDesktopLog("server.spawn", {
       packaged: PACKAGED,
       serverEntry: PATHS.serviceEntry,

@@ -26,17 +26,10 @@ export function createServiceSupervisor({ prepare, reportedPort, policy, log, sh
   let lastKnownPort = 0;
   let restartTimer: NodeJS.Timeout | undefined;
   let givenUp = false;
-  let launching: Promise<unknown> | undefined;
   let stop: Promise<void> | undefined;
   const endings = new Map<ChildProcess, Promise<GroupEnd>>();
 
-  function startServer(port: number): Promise<string> {
-    const launch = launchServer(port);
-    launching = launch.catch(() => undefined);
-    return launch;
-  }
-
-  async function launchServer(port: number): Promise<string> {
+  async function startServer(port: number): Promise<string> {
     // The last service's agents would go on editing beside the next one's; itself, it may still hold the port.
     await Promise.all(endings.values());
     const start = await prepare(port);
@@ -111,7 +104,6 @@ export function createServiceSupervisor({ prepare, reportedPort, policy, log, sh
         log("server.stop", { pid: child.pid });
         log("server.stop.done", { pid: child.pid, outcome: await end(child) });
       }
-      await launching;
       await Promise.all(endings.values());
     })();
     return stop;

@@ -1,9 +1,10 @@
 import { API_BASE_CLI_ARG, preloadScript } from "#bridge/preload.ts";
-import { ORVEK_APP_ORIGIN } from "#service-api/origins.ts";
+import { FS_HOST, FS_PROTOCOL, ORVEK_APP_ORIGIN } from "#service-api/origins.ts";
 import type { DesktopShell, ShellWindow } from "#shell/port.ts";
 import { APP_NAME, DEV_SERVER_URL } from "../build.ts";
 import { errorText } from "../log/bounded-fields.ts";
-import { appendDesktopLog } from "../log/desktop-log.ts";
+import { attachRendererCrashRecovery } from "../recovery/page-recovery.ts";
+import { attachWindowDiagnostics } from "./diagnostics.ts";
 
 const APP_BUNDLE_ENTRY_URL = `${ORVEK_APP_ORIGIN}/index.html`;
 const BOOT_BACKGROUND_DARK = "#0a0a0a";
@@ -15,12 +16,17 @@ export async function createWindow(shell: DesktopShell, apiBase: string): Promis
     height: 800,
     title: APP_NAME,
     backgroundColor: shell.app.prefersDark() ? BOOT_BACKGROUND_DARK : BOOT_BACKGROUND_LIGHT,
-    preload: preloadScript(),
+    preload: preloadScript(shell.schemes.browserUrl(`${FS_PROTOCOL}://${FS_HOST}/`)),
     pageArguments: [`${API_BASE_CLI_ARG}=${apiBase}`],
   });
-  appendDesktopLog("window.created", { id: window.id });
+  attachWindowDiagnostics(window, shell);
+  attachRendererCrashRecovery(window, shell.dialogs);
   await Promise.all([window.load(DEV_SERVER_URL ?? APP_BUNDLE_ENTRY_URL), window.maximize()]);
-  if (DEV_SERVER_URL) await window.openDevTools();
+  if (DEV_SERVER_URL) {
+    await window.openDevTools();
+    // They are a window of their own, and would lie over this one.
+    await window.focus();
+  }
   return window;
 }
 
