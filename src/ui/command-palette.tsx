@@ -1,7 +1,7 @@
 import { Dialog as Base } from "@base-ui/react/dialog";
 import { Command } from "cmdk";
 import { Search, X } from "lucide-react";
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import { classNames } from "./class-names.ts";
 import { overlay } from "./dialog.tsx";
 import { Icon, type IconSource } from "./icon.tsx";
@@ -20,6 +20,7 @@ export function CommandPalette({
   placeholder,
   query,
   onQueryChange,
+  pending = false,
   className,
   children,
 }: {
@@ -30,11 +31,23 @@ export function CommandPalette({
   placeholder?: string;
   query: string;
   onQueryChange: (query: string) => void;
+  /** The rows are not those for `query` yet: Enter right after typing waits for them and chooses the first. */
+  pending?: boolean;
   className?: string;
   /** `CommandRow`s, or whatever says that there are none */
   children: ReactNode;
 }) {
   const texts = useKitTexts();
+  const list = useRef<HTMLDivElement>(null);
+  const [hasMoved, setMoved] = useState(false);
+  const [isWaiting, setWaiting] = useState(false);
+
+  useEffect(() => {
+    if (!isWaiting || pending) return;
+    setWaiting(false);
+    list.current?.querySelector<HTMLElement>("[role=option]")?.click();
+  }, [isWaiting, pending]);
+
   return (
     <Base.Root open={open} onOpenChange={(next) => onOpenChange(next)}>
       <Base.Portal>
@@ -47,18 +60,36 @@ export function CommandPalette({
             className,
           )}
         >
-          <Command shouldFilter={false} loop label={label} className="flex min-h-0 flex-col">
+          <Command
+            shouldFilter={false}
+            loop
+            vimBindings={false}
+            label={label}
+            className="flex min-h-0 flex-col"
+            onKeyDown={(event) => {
+              if (event.key === "ArrowDown" || event.key === "ArrowUp") setMoved(true);
+              if (event.key !== "Enter" || !pending || hasMoved || event.nativeEvent.isComposing) return;
+              event.preventDefault();
+              setWaiting(true);
+            }}
+          >
             <div className="flex h-12 shrink-0 items-center gap-2.5 border-b pr-2.5 pl-4">
               <Icon of={Search} className="text-muted-foreground" />
               <Command.Input
                 value={query}
-                onValueChange={onQueryChange}
+                onValueChange={(text) => {
+                  setMoved(false);
+                  setWaiting(false);
+                  onQueryChange(text);
+                }}
                 placeholder={placeholder}
                 className="h-full min-w-0 flex-1 bg-transparent text-base outline-none"
               />
               <IconButton icon={X} label={texts.close} tooltip={false} onClick={() => onOpenChange(false)} />
             </div>
-            <Command.List className="min-h-0 overflow-y-auto overscroll-contain p-1">{children}</Command.List>
+            <Command.List ref={list} className="min-h-0 overflow-y-auto overscroll-contain p-1">
+              {children}
+            </Command.List>
           </Command>
         </Base.Popup>
       </Base.Portal>

@@ -13,6 +13,8 @@ export interface MenuProps {
   trigger: ReactElement;
   open?: boolean;
   onOpenChange?: (open: boolean) => void;
+  /** Also opens while the pointer rests on the trigger for this many milliseconds */
+  hoverDelay?: number;
   side?: Side;
   align?: "start" | "center" | "end";
   disabled?: boolean;
@@ -26,6 +28,7 @@ export function Menu({
   trigger,
   open,
   onOpenChange,
+  hoverDelay,
   side = "bottom",
   align = "start",
   disabled,
@@ -34,7 +37,7 @@ export function Menu({
 }: MenuProps) {
   return (
     <Base.Root open={open} onOpenChange={onOpenChange && ((next) => onOpenChange(next))} disabled={disabled}>
-      <Base.Trigger render={trigger} />
+      <Base.Trigger render={trigger} openOnHover={hoverDelay !== undefined} delay={hoverDelay} />
       <MenuPanel side={side} align={align} className={className}>
         {children}
       </MenuPanel>

@@ -18,6 +18,14 @@ export interface SearchOption {
   note?: ReactNode;
 }
 
+/** An entry below the list that is always there */
+export interface SearchAction {
+  label: string;
+  icon: IconSource;
+  checked?: boolean;
+  onSelect: () => void;
+}
+
 type Rows = Virtualizer<HTMLElement, Element>;
 
 const ROW_HEIGHT_PX = 28;
@@ -37,7 +45,7 @@ export function SearchSelect({
   emptyText,
   side = "bottom",
   align = "start",
-  footer,
+  actions = [],
   className,
 }: {
   trigger: ReactElement;
@@ -53,8 +61,7 @@ export function SearchSelect({
   emptyText?: string;
   side?: Side;
   align?: "start" | "center" | "end";
-  /** Further entries below the list; `close` closes the popup */
-  footer?: (close: () => void) => ReactNode;
+  actions?: readonly SearchAction[];
   className?: string;
 }) {
   const texts = useKitTexts();
@@ -117,7 +124,29 @@ export function SearchSelect({
             >
               <Options open={open} box={box} ref={rows} />
             </Base.List>
-            {footer?.(() => changeOpen(false))}
+            {actions.length > 0 && (
+              <div className="mt-1 flex shrink-0 flex-col border-t pt-1">
+                {actions.map(({ label, icon, checked, onSelect }) => (
+                  <button
+                    key={label}
+                    type="button"
+                    aria-current={checked || undefined}
+                    onClick={() => {
+                      changeOpen(false);
+                      onSelect();
+                    }}
+                    className={classNames(
+                      menuRow,
+                      "outline-offset-[-2px] hover:bg-accent focus-visible:bg-accent",
+                    )}
+                  >
+                    <Icon of={icon} className="text-muted-foreground" />
+                    <span className="min-w-0 flex-1 truncate">{label}</span>
+                    {checked && <Icon of={Check} size={14} className="text-muted-foreground" />}
+                  </button>
+                ))}
+              </div>
+            )}
           </Base.Popup>
         </Base.Positioner>
       </Base.Portal>

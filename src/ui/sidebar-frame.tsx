@@ -1,5 +1,12 @@
 import { PanelLeft } from "lucide-react";
-import { type ComponentPropsWithRef, createContext, type ReactNode, useCallback, useContext, useState } from "react";
+import {
+  type ComponentPropsWithRef,
+  createContext,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useState,
+} from "react";
 import { classNames } from "./class-names.ts";
 import { IconButton } from "./icon-button.tsx";
 import { useKitTexts } from "./kit-texts.tsx";

@@ -2,17 +2,22 @@ import type { ComponentPropsWithRef, ReactNode } from "react";
 import { CountBadge } from "./badge.tsx";
 import { classNames } from "./class-names.ts";
 import { Icon, type IconSource } from "./icon.tsx";
+import { Spinner } from "./spinner.tsx";
 import { TruncatedText } from "./truncated-text.tsx";
 
 export interface SidebarItemProps
   extends Omit<ComponentPropsWithRef<"button">, "className" | "style" | "children"> {
   icon?: IconSource;
   label: string;
+  /** Tells the row from others with the same label */
+  hint?: string;
   /** The page or conversation that is open */
   active?: boolean;
   /** The one entry that starts something new */
   raised?: boolean;
   muted?: boolean;
+  /** At work: keeps the focus, shows a spinner and ignores clicks */
+  busy?: boolean;
   /** Under a group: its text meets the texts of the rows with icons */
   indented?: boolean;
   /** How many wait */
@@ -28,9 +33,11 @@ export interface SidebarItemProps
 export function SidebarItem({
   icon,
   label,
+  hint,
   active = false,
   raised = false,
   muted = false,
+  busy = false,
   indented = false,
   count = 0,
   status,
@@ -52,6 +59,8 @@ export function SidebarItem({
           {...rest}
           type="button"
           data-face
+          aria-disabled={busy || undefined}
+          onClick={busy ? undefined : rest.onClick}
           aria-current={active ? "page" : undefined}
           className={classNames(
             "flex h-full min-w-0 flex-1 items-center gap-2 rounded-sm px-2 text-left text-foreground/88 outline-none",
@@ -61,9 +70,16 @@ export function SidebarItem({
           )}
         >
           {icon && <Icon of={icon} className={active || raised ? "" : "text-muted-foreground"} />}
-          <TruncatedText tooltipSide="right" className="flex-1">
+          {/* A name in Arabic keeps its order of letters, and its place beside the icon. */}
+          <TruncatedText dir="auto" tooltipSide="right" className={hint ? "" : "flex-1"}>
             {label}
           </TruncatedText>
+          {hint && (
+            <span dir="auto" className="min-w-0 flex-1 truncate text-muted-foreground text-xs">
+              {hint}
+            </span>
+          )}
+          {busy && <Spinner size={12} />}
         </button>
         {(status || count > 0) && (
           <span

@@ -1,4 +1,4 @@
-import { useVirtualizer } from "@tanstack/react-virtual";
+import { defaultRangeExtractor, useVirtualizer } from "@tanstack/react-virtual";
 import { type ReactNode, type Ref, type RefObject, useImperativeHandle, useRef } from "react";
 import { classNames } from "./class-names.ts";
 
@@ -15,6 +15,7 @@ export function VirtualRows<Row>({
   rowKey,
   rowHeight,
   overscan = 8,
+  keepIndex,
   fade = false,
   scrollRef,
   ref,
@@ -29,6 +30,8 @@ export function VirtualRows<Row>({
   rowHeight: number | ((row: Row, index: number) => number);
   /** Rows drawn beyond either edge */
   overscan?: number;
+  /** A row that stays drawn wherever the list is scrolled, since it has the focus or gets it by the Tab key */
+  keepIndex?: number;
   /** Softens the edges behind which there is more */
   fade?: boolean;
   /** The box that scrolls, where it is not this list itself */
@@ -47,6 +50,11 @@ export function VirtualRows<Row>({
       typeof rowHeight === "number" ? rowHeight : rowHeight(rows[index] as Row, index),
     getItemKey: (index) => rowKey(rows[index] as Row, index),
     overscan,
+    rangeExtractor: (range) => {
+      const drawn = defaultRangeExtractor(range);
+      if (keepIndex === undefined || keepIndex >= rows.length || drawn.includes(keepIndex)) return drawn;
+      return [...drawn, keepIndex].sort((one, other) => one - other);
+    },
   });
 
   useImperativeHandle(ref, () => ({

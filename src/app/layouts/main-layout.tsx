@@ -1,6 +1,6 @@
 import { Outlet, useMatches } from "@tanstack/react-router";
 import { Activity } from "react";
-import { MainSidebar } from "../sidebar/main-sidebar.tsx";
+import { Sidebar } from "../sidebar/sidebar.tsx";
 import { AppShell } from "./app-shell.tsx";
 
 declare module "@tanstack/react-router" {
@@ -21,7 +21,7 @@ export function MainLayout() {
   return (
     <AppShell>
       <Activity mode={hasOwnSidebar ? "hidden" : "visible"}>
-        <MainSidebar />
+        <Sidebar />
       </Activity>
       <Outlet />
     </AppShell>

@@ -1,43 +1,47 @@
-import { SquarePen } from "lucide-react";
 import { useTranslation } from "react-i18next";
-import { ScrollArea } from "#ui/scroll-area.tsx";
-import { SidebarPanel, useSidebar } from "#ui/sidebar-frame.tsx";
-import { SidebarItem } from "#ui/sidebar-item.tsx";
+import { SidebarPanel } from "#ui/sidebar-frame.tsx";
+import { ConversationSearchDialog } from "../search/conversation-search-dialog.tsx";
+import { usePageState } from "./page-state.ts";
+import { SidebarProjectList } from "./project-list/sidebar-project-list.tsx";
+import { SidebarQuickNav } from "./quick-nav.tsx";
 import { SidebarHeader } from "./sidebar-header.tsx";
-import { SidebarProjectList, type SidebarProjectListProps } from "./sidebar-project-list.tsx";
+import { useSidebarKeys } from "./sidebar-keys.ts";
+import { useSidebarNavigation } from "./sidebar-navigation.ts";
+import { UserMenu } from "./user-menu.tsx";
 
-export interface SidebarProps extends SidebarProjectListProps {
-  onNewConversation(): void;
-}
-
-export function Sidebar({ onNewConversation, onNavigate, ...list }: SidebarProps) {
+/** The sidebar of all pages but the settings. */
+export function Sidebar() {
   const { t } = useTranslation("agent");
-  const { narrow, expanded, toggle } = useSidebar();
-  /** In a narrow window the sidebar lies over the page that was just chosen. */
-  const stepBack = () => narrow && expanded && toggle();
+  const { openConversation, newConversation, openSettings } = useSidebarNavigation();
+  const [searchIsOpen, setSearchOpen] = usePageState(false);
+
+  function startConversation() {
+    setSearchOpen(false);
+    newConversation();
+  }
+
+  useSidebarKeys({
+    searchIsOpen,
+    onToggleSearch: () => setSearchOpen(!searchIsOpen),
+    onNewConversation: startConversation,
+  });
+
   return (
-    <SidebarPanel label={t("nav.sidebar")}>
-      <SidebarHeader />
-      <nav className="px-2.5">
-        <SidebarItem
-          raised
-          icon={SquarePen}
-          label={t("common.newConversation")}
-          onClick={() => {
-            stepBack();
-            onNewConversation();
-          }}
-        />
-      </nav>
-      <ScrollArea fade className="flex-1 px-2.5 pt-3.5 pb-4">
-        <SidebarProjectList
-          {...list}
-          onNavigate={(id) => {
-            stepBack();
-            onNavigate(id);
-          }}
-        />
-      </ScrollArea>
-    </SidebarPanel>
+    <>
+      <SidebarPanel label={t("nav.sidebar")}>
+        <SidebarHeader />
+        <SidebarQuickNav onNewConversation={startConversation} onSearch={() => setSearchOpen(true)} />
+        <SidebarProjectList />
+        <footer className="px-2.5 pt-1 pb-2.5">
+          <UserMenu onOpenSettings={openSettings} />
+        </footer>
+      </SidebarPanel>
+      <ConversationSearchDialog
+        open={searchIsOpen}
+        onOpenChange={setSearchOpen}
+        onNavigate={openConversation}
+        onNewConversation={newConversation}
+      />
+    </>
   );
 }

@@ -1,0 +1,91 @@
+import { useQueryClient } from "@tanstack/react-query";
+import { type ReactNode, startTransition, useCallback, useEffect, useMemo, useState } from "react";
+import { type ConversationPages, useWorkspaceConversations } from "#agent/queries/conversations.ts";
+import { acpQueryKeys } from "#agent/queries/query-keys.ts";
+import { type Conversation, NO_PROJECT_ID } from "#service-api/conversations.ts";
+import type { LoadedConversations } from "./rows.ts";
+
+const PROJECT_PAGE_SIZE = 5;
+const CHATS_PAGE_SIZE = 40;
+
+interface ConversationList extends LoadedConversations {
+  loadMore(): void;
+}
+
+export interface ConversationLists {
+  byProject: ReadonlyMap<string, LoadedConversations>;
+  /** To be mounted beside the list: one for each project whose conversations are wanted. */
+  loaders: ReactNode;
+  loadMore(workspaceId: string): void;
+  /** Keeps the first page. */
+  foldPages(workspaceId: string): void;
+  /** For a project that was collapsed: the next time it begins with one page again. */
+  forget(workspaceId: string): void;
+}
+
+/** The conversations of the given projects, each list loaded page by page on its own. */
+export function useConversationLists(workspaceIds: readonly string[]): ConversationLists {
+  const queryClient = useQueryClient();
+  const [lists, setLists] = useState<ReadonlyMap<string, ConversationList>>(new Map());
+  // Many lists may arrive at once. They may be drawn together, and a scrolling hand goes first.
+  const onChange = useCallback(
+    (id: string, list: ConversationList) =>
+      startTransition(() => setLists((before) => new Map(before).set(id, list))),
+    [],
+  );
+  return {
+    byProject: lists,
+    loaders: workspaceIds.map((id) => <ConversationsLoader key={id} workspaceId={id} onChange={onChange} />),
+    loadMore: (id) => lists.get(id)?.loadMore(),
+    foldPages: (id) =>
+      queryClient.setQueryData<ConversationPages>(
+        acpQueryKeys.workspaceConversations(id),
+        (data) => data && { pages: data.pages.slice(0, 1), pageParams: data.pageParams.slice(0, 1) },
+      ),
+    forget(id) {
+      queryClient.removeQueries({ queryKey: acpQueryKeys.workspaceConversations(id) });
+      setLists((before) => new Map([...before].filter(([other]) => other !== id)));
+    },
+  };
+}
+
+function ConversationsLoader({
+  workspaceId,
+  onChange,
+}: {
+  workspaceId: string;
+  onChange(workspaceId: string, list: ConversationList): void;
+}) {
+  const pageSize = workspaceId === NO_PROJECT_ID ? CHATS_PAGE_SIZE : PROJECT_PAGE_SIZE;
+  const { data, isLoading, isFetchingNextPage, isError, hasNextPage, fetchNextPage, refetch } =
+    useWorkspaceConversations(workspaceId, true, pageSize);
+  const items = useMemo(() => withoutRepeats(data?.pages.flatMap((page) => page.items) ?? []), [data]);
+  const loadedPages = data?.pages.length ?? 0;
+  useEffect(() => {
+    onChange(workspaceId, {
+      items,
+      loadedPages,
+      hasNextPage,
+      isLoading: isLoading || isFetchingNextPage,
+      hasFailed: isError,
+      loadMore: () => void (loadedPages > 0 ? fetchNextPage() : refetch()),
+    });
+  }, [
+    workspaceId,
+    onChange,
+    items,
+    loadedPages,
+    hasNextPage,
+    isLoading,
+    isFetchingNextPage,
+    isError,
+    fetchNextPage,
+    refetch,
+  ]);
+  return null;
+}
+
+/** A conversation that moved up between two requests stands on both pages. */
+function withoutRepeats(items: readonly Conversation[]): Conversation[] {
+  return [...new Map(items.map((item) => [item.id, item])).values()];
+}

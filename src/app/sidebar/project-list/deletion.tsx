@@ -1,0 +1,61 @@
+import { type ReactNode, useRef } from "react";
+import { useTranslation } from "react-i18next";
+import { getErrorMessage } from "#agent/client/service-errors.ts";
+import { useDeleteConversation } from "#agent/queries/conversation-changes.ts";
+import { useDeleteWorkspace } from "#agent/queries/workspaces.ts";
+import type { Conversation, Workspace } from "#service-api/conversations.ts";
+import { AlertDialog } from "#ui/alert-dialog.tsx";
+import { toast } from "#ui/toast.tsx";
+import { usePageState } from "../page-state.ts";
+
+type Target = { project: Workspace } | { conversation: Conversation };
+
+/** Deletes projects and conversations, each only after a question. `dialog` is to be mounted beside the list. */
+export function useDeletion({ onDeleted }: { onDeleted(target: Target): void }): {
+  ask(target: Target): void;
+  dialog: ReactNode;
+} {
+  const { t } = useTranslation("agent");
+  const [target, setTarget] = usePageState<Target | undefined>(undefined);
+  const { mutateAsync: deleteConversation } = useDeleteConversation();
+  const { mutateAsync: deleteWorkspace } = useDeleteWorkspace();
+  // The question stays readable while its dialog fades out.
+  const last = useRef(target);
+  if (target) last.current = target;
+  const shown = last.current;
+  const group = shown && "project" in shown ? "project" : "session";
+
+  /** After a failure the question stays, so that one can try again. */
+  async function remove(): Promise<boolean> {
+    if (!target) return true;
+    try {
+      await ("project" in target
+        ? deleteWorkspace(target.project.id)
+        : deleteConversation(target.conversation.id));
+      toast.success(t(`${group}.deleteSuccess`));
+      onDeleted(target);
+      return true;
+    } catch (error) {
+      toast.error(t(`${group}.deleteFailed`), { description: getErrorMessage(error) });
+      return false;
+    }
+  }
+
+  return {
+    ask: setTarget,
+    dialog: (
+      <AlertDialog
+        destructive
+        open={target !== undefined}
+        onOpenChange={(open) => !open && setTarget(undefined)}
+        title={t(`${group}.confirmDeleteTitle`, {
+          name: shown && "project" in shown ? shown.project.name : "",
+        })}
+        description={t(`${group}.confirmDeleteDescription`)}
+        cancelLabel={t("common.cancel")}
+        confirmLabel={t("common.confirmDelete")}
+        onConfirm={remove}
+      />
+    ),
+  };
+}

@@ -1,0 +1,65 @@
+import { Folder, FolderOpen, SquarePen } from "lucide-react";
+import { useTranslation } from "react-i18next";
+import { NO_PROJECT_ID, type Workspace } from "#service-api/conversations.ts";
+import { IconButton } from "#ui/icon-button.tsx";
+import { SidebarItem } from "#ui/sidebar-item.tsx";
+import { NamedRow } from "./named-row.tsx";
+import { useRowActions } from "./row-actions.ts";
+import { RowMenu } from "./row-menu.tsx";
+
+export function ProjectRow({
+  rowKey,
+  project,
+  hint,
+  expanded,
+  renaming,
+  tabIndex,
+}: {
+  rowKey: string;
+  project: Workspace;
+  hint: string | undefined;
+  expanded: boolean;
+  renaming: boolean;
+  tabIndex: number;
+}) {
+  const { t } = useTranslation("agent");
+  const actions = useRowActions();
+  return (
+    <NamedRow
+      name={project.name}
+      renaming={renaming}
+      onRename={async (name) => name === project.name || actions.renameProject(project.id, name)}
+    >
+      {(name) => (
+        <SidebarItem
+          icon={expanded ? FolderOpen : Folder}
+          label={name}
+          hint={hint}
+          aria-expanded={expanded}
+          tabIndex={tabIndex}
+          onClick={() => actions.toggleProject(project.id)}
+          actions={
+            project.id !== NO_PROJECT_ID && (
+              <>
+                <RowMenu
+                  of="project"
+                  className="min-w-0 max-w-64"
+                  tabIndex={tabIndex}
+                  onRename={() => actions.startRename(rowKey)}
+                  onDelete={() => actions.askToDelete({ project })}
+                />
+                <IconButton
+                  icon={SquarePen}
+                  size="2xs"
+                  label={t("project.newConversation")}
+                  tabIndex={tabIndex}
+                  onClick={() => actions.newConversationIn(project.id)}
+                />
+              </>
+            )
+          }
+        />
+      )}
+    </NamedRow>
+  );
+}

@@ -1,0 +1,101 @@
+import { type Conversation, NO_PROJECT_ID, type Workspace } from "#service-api/conversations.ts";
+
+/** What is known of a list of conversations that is loaded page by page. */
+export interface LoadedConversations {
+  items: readonly Conversation[];
+  loadedPages: number;
+  hasNextPage: boolean;
+  /** The first page or a further one is on its way; a quiet refresh doesn't count. */
+  isLoading: boolean;
+  hasFailed: boolean;
+}
+
+/** One row of the sidebar's list. Its key stays the same whatever happens to the rows around it. */
+export type ListRow = { key: string } & (
+  | { kind: "header"; group: "projects" | "chats"; collapsed: boolean }
+  | { kind: "gap" }
+  | { kind: "noProjects" }
+  | { kind: "workspace"; workspace: Workspace; expanded: boolean; hint: string | undefined }
+  | { kind: "session"; session: Conversation; workspaceId: string }
+  /** Stands where conversations would. */
+  | { kind: "loading" | "empty" | "failed"; workspaceId: string }
+  | { kind: "pager"; workspaceId: string; showLoadMore: boolean; showCollapse: boolean; isLoading: boolean }
+);
+
+export interface ListInput {
+  /** Undefined until the service has told them. */
+  projects: readonly Workspace[] | undefined;
+  projectsCollapsed: boolean;
+  expandedProjectIds: readonly string[];
+  /** By project; those without a project stand under `NO_PROJECT_ID`. */
+  conversations: ReadonlyMap<string, LoadedConversations>;
+  chatsCollapsed: boolean;
+}
+
+/** The whole list: the projects with their conversations, then the conversations without a project. */
+export function buildListRows(input: ListInput): ListRow[] {
+  const { projects, projectsCollapsed, expandedProjectIds, conversations, chatsCollapsed } = input;
+  return [
+    { key: "p:header", kind: "header", group: "projects", collapsed: projectsCollapsed },
+    ...(projects && !projectsCollapsed
+      ? buildProjectRows(projects, new Set(expandedProjectIds), conversations)
+      : []),
+    { key: "panel-gap", kind: "gap" },
+    { key: "s:header", kind: "header", group: "chats", collapsed: chatsCollapsed },
+    ...(chatsCollapsed ? [] : buildConversationRows(NO_PROJECT_ID, conversations.get(NO_PROJECT_ID))),
+  ];
+}
+
+function buildProjectRows(
+  projects: readonly Workspace[],
+  expandedIds: ReadonlySet<string>,
+  conversations: ReadonlyMap<string, LoadedConversations>,
+): ListRow[] {
+  if (projects.length === 0) return [{ key: "p:no-projects", kind: "noProjects" }];
+  const hints = folderHints(projects);
+  return projects.flatMap((workspace): ListRow[] => {
+    const { id } = workspace;
+    const expanded = expandedIds.has(id);
+    return [
+      { key: `p:ws:${id}`, kind: "workspace", workspace, expanded, hint: hints.get(id) },
+      ...(expanded ? buildConversationRows(id, conversations.get(id)) : []),
+    ];
+  });
+}
+
+function buildConversationRows(workspaceId: string, loaded: LoadedConversations | undefined): ListRow[] {
+  const isChat = workspaceId === NO_PROJECT_ID;
+  const keyOf = (kind: string) => (isChat ? `s:${kind}` : `p:${kind}:${workspaceId}`);
+  if (!loaded?.items.length) {
+    const kind = !loaded || loaded.isLoading ? "loading" : loaded.hasFailed ? "failed" : "empty";
+    return [{ key: keyOf(kind), kind, workspaceId }];
+  }
+  const { items, hasNextPage, loadedPages, isLoading } = loaded;
+  const rows = items.map((session): ListRow => {
+    return { key: `${isChat ? "s" : "p:s"}:${session.id}`, kind: "session", session, workspaceId };
+  });
+  // A project forgets its further pages when it is collapsed; the chats have nothing else to fold them.
+  const showCollapse = isChat && loadedPages > 1;
+  if (hasNextPage || showCollapse) {
+    const key = keyOf(isChat ? "pager" : "more");
+    rows.push({ key, kind: "pager", workspaceId, showLoadMore: hasNextPage, showCollapse, isLoading });
+  }
+  return rows;
+}
+
+/** Projects of the same name are told apart by as much of their folders' places as it takes. */
+function folderHints(projects: readonly Workspace[]): ReadonlyMap<string, string> {
+  const hints = new Map<string, string>();
+  for (const namesakes of Map.groupBy(projects, ({ name }) => name).values()) {
+    if (namesakes.length === 1) continue;
+    const parents = namesakes.map(({ path }) => path.split(/[/\\]/).slice(0, -1));
+    const longest = Math.max(...parents.map((parent) => parent.length));
+    let tails: string[] = [];
+    for (let length = 1; length <= longest; length++) {
+      tails = parents.map((parent) => parent.slice(-length).join("/"));
+      if (new Set(tails).size === tails.length) break;
+    }
+    for (const [index, { id }] of namesakes.entries()) hints.set(id, tails[index] ?? "");
+  }
+  return hints;
+}

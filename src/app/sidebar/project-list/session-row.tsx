@@ -1,0 +1,59 @@
+import { Clock } from "lucide-react";
+import type { Conversation } from "#service-api/conversations.ts";
+import { SidebarItem } from "#ui/sidebar-item.tsx";
+import { isLeadingDotState, useSessionDotState } from "../session-dot-state.ts";
+import { SessionStatusDot } from "../session-status-dot.tsx";
+import { NamedRow } from "./named-row.tsx";
+import { useRowActions } from "./row-actions.ts";
+import { RowMenu } from "./row-menu.tsx";
+
+export function SessionRow({
+  rowKey,
+  session,
+  indented,
+  active,
+  renaming,
+  tabIndex,
+}: {
+  rowKey: string;
+  session: Conversation;
+  indented: boolean;
+  active: boolean;
+  renaming: boolean;
+  tabIndex: number;
+}) {
+  const actions = useRowActions();
+  const status = useSessionDotState(session.id, session.status);
+  const statusIcon = isLeadingDotState(status) && <SessionStatusDot status={status} placement="leading" />;
+  return (
+    <NamedRow
+      name={session.name}
+      renaming={renaming}
+      indented={indented}
+      onRename={(name) => actions.renameConversation(session.id, name)}
+    >
+      {(name) => (
+        <SidebarItem
+          icon={statusIcon || (session.extra.cronId ? Clock : undefined)}
+          label={name}
+          indented={indented}
+          active={active}
+          tabIndex={tabIndex}
+          status={
+            !statusIcon && status !== "none" && <SessionStatusDot status={status} placement="trailing" />
+          }
+          onClick={() => actions.openConversation(session.id)}
+          actions={
+            <RowMenu
+              of="session"
+              className="w-24 min-w-24"
+              tabIndex={tabIndex}
+              onRename={() => actions.startRename(rowKey)}
+              onDelete={() => actions.askToDelete({ conversation: session })}
+            />
+          }
+        />
+      )}
+    </NamedRow>
+  );
+}

@@ -1,0 +1,144 @@
+import { replaceEqualDeep } from "@tanstack/react-query";
+import { useLocation, useParams } from "@tanstack/react-router";
+import { useMemo, useRef } from "react";
+import { useTranslation } from "react-i18next";
+import { useWorkspaceList } from "#agent/queries/workspaces.ts";
+import { useAddProject } from "#agent/view/projects/use-add-project.tsx";
+import { NO_PROJECT_ID } from "#service-api/conversations.ts";
+import { VirtualRows, type VirtualRowsHandle } from "#ui/virtual-rows.tsx";
+import { useAppStateStore } from "../../stores/app-state.ts";
+import { usePageState } from "../page-state.ts";
+import { useSidebarNavigation } from "../sidebar-navigation.ts";
+import { useConversationLists } from "./conversation-lists.tsx";
+import { useDeletion } from "./deletion.tsx";
+import { ListRow } from "./list-row.tsx";
+import { useRenaming } from "./renaming.ts";
+import { RowActionsProvider, useLastingActions } from "./row-actions.ts";
+import { useRowFocus } from "./row-focus.ts";
+import { buildListRows, type ListInput, type ListRow as Row } from "./rows.ts";
+
+const ROW_HEIGHT_PX = 28;
+const HEIGHTS_PX: Partial<Record<Row["kind"], number>> = { gap: 16, noProjects: 80 };
+
+/** The projects with their conversations, then the conversations without a project. */
+export function SidebarProjectList() {
+  const { t } = useTranslation("agent");
+  const page = useLocation({ select: ({ pathname }) => pathname });
+  const { conversationId } = useParams({ strict: false });
+  const [renamingKey, setRenamingKey] = usePageState<string | undefined>(undefined);
+  const projectsCollapsed = useAppStateStore((state) => state.projectsPanelCollapsed);
+  const chatsCollapsed = useAppStateStore((state) => state.scratchPanelCollapsed);
+  const expandedProjectIds = useAppStateStore((state) => state.expandedProjectIds);
+  const { data: projects } = useWorkspaceList();
+  const lists = useConversationLists([
+    ...(projectsCollapsed ? [] : expandedProjectIds),
+    ...(chatsCollapsed ? [] : [NO_PROJECT_ID]),
+  ]);
+  const rows = useRows({
+    projects,
+    projectsCollapsed,
+    expandedProjectIds,
+    conversations: lists.byProject,
+    chatsCollapsed,
+  });
+
+  const list = useRef<HTMLElement>(null);
+  const virtualRows = useRef<VirtualRowsHandle>(null);
+  const activeRow = (row: Row) => row.kind === "session" && row.session.id === conversationId;
+  const focus = useRowFocus({
+    rows,
+    defaultKey: rows.find(activeRow)?.key,
+    list,
+    virtualRows,
+    onLeft: fold,
+    onRight: unfold,
+  });
+
+  const { addProject, dialog: newProjectDialog } = useAddProject({ onAdded: selectAtHome, page });
+  const deletion = useDeletion({
+    onDeleted(target) {
+      if ("conversation" in target && target.conversation.id === conversationId) actions.newConversation();
+    },
+  });
+  const actions = useLastingActions({
+    ...useSidebarNavigation(),
+    ...useRenaming(),
+    addProject,
+    toggleGroup(group) {
+      const { toggleProjectsPanel, toggleScratchPanel } = useAppStateStore.getState();
+      if (group === "projects") toggleProjectsPanel();
+      else toggleScratchPanel();
+    },
+    toggleProject(id) {
+      useAppStateStore.getState().toggleProjectExpanded(id);
+      if (expandedProjectIds.includes(id)) lists.forget(id);
+    },
+    startRename: setRenamingKey,
+    endRename: () => setRenamingKey(undefined),
+    askToDelete: deletion.ask,
+    loadMore: lists.loadMore,
+    foldPages: lists.foldPages,
+  });
+
+  /** Where a conversation is about to start, it starts in the new project. */
+  function selectAtHome(workspaceId: string) {
+    if (page === "/") useAppStateStore.getState().setSelectedWorkspaceId(workspaceId);
+  }
+
+  function fold(row: Row, index: number): number | undefined {
+    if (row.kind === "header" && !row.collapsed) actions.toggleGroup(row.group);
+    else if (row.kind === "workspace" && row.expanded) actions.toggleProject(row.workspace.id);
+    else
+      return rows.findLastIndex(({ kind }, at) => at < index && (kind === "header" || kind === "workspace"));
+    return undefined;
+  }
+
+  function unfold(row: Row): undefined {
+    if (row.kind === "header" && row.collapsed) actions.toggleGroup(row.group);
+    if (row.kind === "workspace" && !row.expanded) actions.toggleProject(row.workspace.id);
+  }
+
+  return (
+    <RowActionsProvider value={actions}>
+      {lists.loaders}
+      <nav ref={list} aria-label={t("project.list")} className="min-h-0 flex-1" {...focus.listProps}>
+        <VirtualRows
+          ref={virtualRows}
+          rows={rows}
+          rowKey={(row) => row.key}
+          rowHeight={(row) => HEIGHTS_PX[row.kind] ?? ROW_HEIGHT_PX}
+          keepIndex={focus.index}
+          fade
+          className="px-2.5 pt-3.5 pb-4"
+        >
+          {(row, index) => (
+            <ListRow
+              row={row}
+              active={activeRow(row)}
+              renaming={row.key === renamingKey}
+              reachable={index === focus.index}
+            />
+          )}
+        </VirtualRows>
+      </nav>
+      {newProjectDialog}
+      {deletion.dialog}
+    </RowActionsProvider>
+  );
+}
+
+/** Rows that say the same as before are the same as before, so that only what has changed is drawn. */
+function useRows(input: ListInput): readonly Row[] {
+  const previous = useRef<readonly Row[]>([]);
+  const { projects, projectsCollapsed, expandedProjectIds, conversations, chatsCollapsed } = input;
+  const rows = useMemo(
+    () =>
+      replaceEqualDeep(
+        previous.current,
+        buildListRows({ projects, projectsCollapsed, expandedProjectIds, conversations, chatsCollapsed }),
+      ),
+    [projects, projectsCollapsed, expandedProjectIds, conversations, chatsCollapsed],
+  );
+  previous.current = rows;
+  return rows;
+}

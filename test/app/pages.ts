@@ -1,0 +1,74 @@
+/** The pages in a browser, with the real service behind them: a user's window without the desktop around it. */
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join, resolve } from "node:path";
+import { type Browser, type BrowserContextOptions, chromium, type Page } from "playwright-core";
+import { build, preview } from "vite";
+import { findBrowser } from "#shell/chromium/find-browser.ts";
+import { startService, type TestService } from "../fixtures/service.ts";
+
+export interface Pages {
+  service: TestService;
+  /** What the desktop's folder dialog answers; null means that the user has cancelled. */
+  chooseFolder(path: string | null): void;
+  /** A new window at the route, as a user without any saved choice finds it. */
+  open(route?: string, options?: BrowserContextOptions): Promise<Page>;
+  /** Ends the service and starts it again at the same address. */
+  stopService(): Promise<void>;
+  restartService(): Promise<void>;
+  close(): Promise<void>;
+}
+
+export async function openPages({ home }: { home: string }): Promise<Pages> {
+  const outDir = await mkdtemp(join(tmpdir(), "pages-"));
+  const shared = { configFile: resolve("vite.config.ts"), logLevel: "error" } as const;
+  await build({ ...shared, build: { outDir, emptyOutDir: true } });
+  const server = await preview({ ...shared, build: { outDir }, preview: { port: 0, host: "127.0.0.1" } });
+  const address = server.resolvedUrls?.local[0] ?? "";
+  const env = { ORVEK_DEV_SERVER_URL: address };
+  const browser = await launchBrowser();
+  let service = await startService({ home, env });
+  let folder: string | null = null;
+
+  return {
+    get service() {
+      return service;
+    },
+    chooseFolder(path) {
+      folder = path;
+    },
+    async open(route = "/", options = {}) {
+      const context = await browser.newContext({ viewport: { width: 1440, height: 900 }, ...options });
+      context.setDefaultTimeout(10_000);
+      await context.exposeFunction("chooseFolder", () => folder);
+      await context.addInitScript((apiBase) => {
+        const { chooseFolder } = globalThis as unknown as { chooseFolder: () => Promise<string | null> };
+        Object.assign(globalThis, { desktop: { apiBase, selectDirectory: () => chooseFolder() } });
+      }, service.origin);
+      const page = await context.newPage();
+      await page.goto(`${address}#${route}`);
+      await page.getByRole("main").waitFor();
+      return page;
+    },
+    async stopService() {
+      await service.stop();
+    },
+    async restartService() {
+      service = await startService({ home, env, port: service.port });
+    },
+    async close() {
+      await browser.close();
+      await service.stop();
+      await server.close();
+      await rm(outDir, { recursive: true });
+    },
+  };
+}
+
+function launchBrowser(): Promise<Browser> {
+  return chromium.launch({
+    executablePath: findBrowser({ name: "The test" }),
+    // The program's own window runs with the second one too.
+    args: ["--no-sandbox", "--disable-features=LocalNetworkAccessChecks"],
+  });
+}
