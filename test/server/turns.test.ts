@@ -137,7 +137,7 @@ const ends: Record<string, End> = {
     agent: "dying",
     prompt: "say Never",
     told: { message: expect.stringContaining("No licence.") },
-    stored: { content: "", error: expect.stringContaining("No licence.") },
+    stored: { content: "", stopReason: "error", error: expect.stringContaining("No licence.") },
     status: "failed",
   },
 };

@@ -3,6 +3,7 @@ import type { AgentDescriptor } from "#harness-contract/agents.ts";
 import type { AgentListItem, SessionInfo } from "#service-api/conversations.ts";
 import type { AgentRunner } from "../agents/port.ts";
 import { ServiceFailure } from "../http/failures.ts";
+import { hasOwnModel } from "../models/agent-environment.ts";
 import type { AgentRecordStore } from "./store.ts";
 
 export type AgentRecords = ReturnType<typeof createAgentRecords>;
@@ -57,6 +58,9 @@ export function createAgentRecords({
         ...(agent.envStrategy && { envStrategy: agent.envStrategy }),
       }));
     },
+
+    /** Those whose own variables stand above the model settings. */
+    namesWithOwnModel: () => shipped.filter(hasOwnModel).map(({ name }) => name),
 
     activate: (id: string) => store.setActiveId(existing(id).id),
 

@@ -88,12 +88,6 @@ export const MIGRATIONS: readonly string[] = [
     tokenize="unicode61 remove_diacritics 0 categories 'L* N* Co M*'"
   );
 
-  CREATE TABLE agent_processes (
-    pid INTEGER PRIMARY KEY,
-    started TEXT NOT NULL,
-    command TEXT NOT NULL
-  ) STRICT;
-
   -- What settings.json held for the service, in case the file is damaged.
   CREATE TABLE registry_copy (key TEXT PRIMARY KEY, value TEXT NOT NULL) STRICT;
   `,

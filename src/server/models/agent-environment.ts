@@ -1,5 +1,6 @@
 import { ANTHROPIC_ENV_KEYS, DEFAULT_ENV_STRATEGY } from "#harness/anthropic-env.ts";
-import type { AgentDescriptor, EnvStrategy } from "#harness-contract/agents.ts";
+import type { HarnessRegistry } from "#harness/registry.ts";
+import type { AgentDescriptor } from "#harness-contract/agents.ts";
 import type { ModelSettings } from "#service-api/models.ts";
 
 /**
@@ -8,9 +9,10 @@ import type { ModelSettings } from "#service-api/models.ts";
  */
 export function agentEnvironment(
   agent: AgentDescriptor,
-  strategies: readonly EnvStrategy[],
+  harnesses: Pick<HarnessRegistry, "agents">,
   settings: ModelSettings,
 ): string {
+  const strategies = harnesses.agents.flatMap(({ envStrategy }) => envStrategy ?? []);
   const wanted = agent.envStrategy ?? DEFAULT_ENV_STRATEGY;
   const strategy =
     strategies.find(({ id }) => id === wanted) ?? strategies.find(({ id }) => id === DEFAULT_ENV_STRATEGY);

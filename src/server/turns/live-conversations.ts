@@ -57,6 +57,15 @@ export class LiveConversations {
     return live;
   }
 
+  /** The transcript as JSON text, up to the last word that was sent. */
+  readTranscript(id: string): Iterable<Buffer> {
+    const { conversations, transcripts, saver } = this.#options;
+    const stored = conversations.find(id);
+    if (!stored) throw new ServiceFailure(404, "This conversation no longer exists.");
+    saver.save();
+    return transcripts.read(stored.number);
+  }
+
   /**
    * Starts the agent in the background, since a prompt will probably follow. One at a time, and only for the latest: a
    * user who looks through his conversations needs no agent in each.

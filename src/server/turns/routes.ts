@@ -23,17 +23,11 @@ const elicitationAnswer = z.object({
 });
 const option = z.object({ configId: z.string(), value: z.string() });
 
-export interface TurnRoutesOptions {
-  live: LiveConversations;
-  /** The transcript as JSON text, up to the last word that was sent. */
-  readTranscript(conversationId: string): Iterable<Buffer>;
-}
-
 /** What goes on in a conversation; mounted below its address. */
-export function turnRoutes({ live, readTranscript }: TurnRoutesOptions) {
+export function turnRoutes(live: LiveConversations) {
   return new Hono<{ Bindings: HttpBindings }>()
     .get("/:id/messages", async (c) => {
-      const transcript = readTranscript(c.req.param("id"));
+      const transcript = live.readTranscript(c.req.param("id"));
       c.env.outgoing.writeHead(200, { "Content-Type": "application/json" });
       await pipeline(Readable.from(transcript, { highWaterMark: 1 }), c.env.outgoing).catch(ignoreLostReader);
       return RESPONSE_ALREADY_SENT;

@@ -1,0 +1,172 @@
+import { setTimeout as pause } from "node:timers/promises";
+import type { HttpBindings } from "@hono/node-server";
+import { Hono } from "hono";
+import { ALL_AGENT_HARNESSES, DEFAULT_AGENT_IDS } from "#harness/agents.ts";
+import { orvekPaths, resolveOrvekDir } from "#harness/data-folder.ts";
+import { createHarnessRegistry } from "#harness/registry.ts";
+import type { AgentDescriptor } from "#harness-contract/agents.ts";
+import type { BuiltinSettings } from "#harness-contract/builtin-settings.ts";
+import { APP_ORIGINS } from "#service-api/origins.ts";
+import { createLocalAccount } from "./account/account.ts";
+import { accountRoutes } from "./account/routes.ts";
+import { createAgentRecords } from "./agent-records/agent-records.ts";
+import { agentRoutes } from "./agent-records/routes.ts";
+import { createAgentRecordStore } from "./agent-records/store.ts";
+import { createAgentRunner } from "./agents/runner.ts";
+import { createConversations } from "./conversations/conversations.ts";
+import { conversationRoutes } from "./conversations/routes.ts";
+import { createConversationStore } from "./conversations/store.ts";
+import { openDatabase } from "./database/database.ts";
+import { lockFolder } from "./database/folder-lock.ts";
+import { GlobalEventHub } from "./events/global-events.ts";
+import { eventRoutes } from "./events/routes.ts";
+import { answerFailures, answerUnknownPath } from "./http/failures.ts";
+import { listen } from "./http/listener.ts";
+import { guardOrigin } from "./http/origin-guard.ts";
+import { agentEnvironment } from "./models/agent-environment.ts";
+import { createModels } from "./models/models.ts";
+import { modelRoutes } from "./models/routes.ts";
+import { createModelStore } from "./models/store.ts";
+import { pluginRoutes } from "./plugins/routes.ts";
+import type { ServiceEnvironment } from "./process/environment.ts";
+import type { Log } from "./process/log.ts";
+import { createRegistry, type Registry } from "./registry/registry.ts";
+import { createRegistryCopy } from "./registry/store.ts";
+import { TranscriptSaver } from "./transcripts/saver.ts";
+import { createTranscriptStore } from "./transcripts/store.ts";
+import { LiveConversations } from "./turns/live-conversations.ts";
+import { endBrokenTurns } from "./turns/repair.ts";
+import { turnRoutes } from "./turns/routes.ts";
+import { createTurnStore } from "./turns/store.ts";
+import { workspaceRoutes } from "./workspaces/routes.ts";
+import { createWorkspaceStore } from "./workspaces/store.ts";
+import { createWorkspaces } from "./workspaces/workspaces.ts";
+
+export interface ServiceOptions {
+  settings: BuiltinSettings;
+  environment: ServiceEnvironment;
+  log: Log;
+}
+
+export interface Service {
+  port: number;
+  /** Ends everything in order: what is running is marked as interrupted, and nothing that was said is lost. */
+  close(): Promise<void>;
+}
+
+const LAST_WORDS_WAIT_MS = 200;
+
+/** Puts the parts together. Nothing listens before all that the last run has left is in order. */
+export async function startService({ settings, environment, log }: ServiceOptions): Promise<Service> {
+  const { nativeBinding, pageServerOrigin, inactivityLimitMs } = environment;
+  const orvekDir = resolveOrvekDir();
+  const paths = orvekPaths(orvekDir);
+  const unlock = lockFolder(paths.dbDir, nativeBinding);
+  const database = await openDatabase({ file: paths.dbFile, log, ...(nativeBinding && { nativeBinding }) });
+
+  const stores = {
+    workspaces: createWorkspaceStore(database),
+    conversations: createConversationStore(database),
+    turns: createTurnStore(database),
+    transcripts: createTranscriptStore(database),
+  };
+  const registry = createRegistry(paths.registryFile, createRegistryCopy(database));
+  const modelStore = createModelStore(registry);
+  const saver = new TranscriptSaver(database);
+  const events = new GlobalEventHub();
+
+  const harnesses = createHarnessRegistry(ALL_AGENT_HARNESSES);
+  const environmentOf = (agent: AgentDescriptor) => agentEnvironment(agent, harnesses, modelStore.read());
+  const runner = createAgentRunner({
+    harnesses,
+    orvekDir,
+    version: settings.appVersion,
+    modelSettings: modelStore.read,
+    // No agent starts before the pages can reach the service.
+    origin: () => `http://127.0.0.1:${listener.port}`,
+    log,
+  });
+  await runner.endOrphans();
+  const broken = endBrokenTurns({ ...stores, saver });
+  if (broken > 0) log.warn({ turns: broken }, "turns.repaired");
+
+  const agents = createAgentRecords({
+    shipped: harnesses.resolveBuiltinAgents(settings.agents, orvekDir, settings.agentsAuthoritative, log),
+    defaultIds: DEFAULT_AGENT_IDS,
+    store: createAgentRecordStore(registry),
+    runner,
+    environmentOf,
+  });
+  const live = new LiveConversations({
+    ...stores,
+    saver,
+    runner,
+    findAgent: agents.find,
+    environmentOf,
+    events,
+    inactivityLimitMs,
+    log,
+  });
+  const conversations = createConversations({
+    store: stores.conversations,
+    workspaces: stores.workspaces,
+    workspacesDir: paths.workspacesDir,
+    activeAgentId: agents.activeId,
+    subAgentFleet: ({ number }) => stores.transcripts.subAgents(number),
+    onRenamed: (conversationId) => events.send("conversation_renamed", { conversationId }),
+    end: (id) => live.end(id),
+  });
+  const workspaces = createWorkspaces({
+    store: stores.workspaces,
+    removeConversations: conversations.removeAllOf,
+  });
+  const models = createModels({
+    store: modelStore,
+    changeEnvironment: (change) => live.changeEnvironment(change),
+  });
+  const account = createLocalAccount(() => organisationUrl(registry, settings));
+
+  const app = new Hono<{ Bindings: HttpBindings }>()
+    .use(guardOrigin([...APP_ORIGINS, ...(pageServerOrigin ? [pageServerOrigin] : [])]))
+    .get("/api/health", (c) => c.json(healthOf(settings, environment)))
+    .route("/api/account", accountRoutes(account))
+    .route("/api/agents", agentRoutes(agents))
+    .route("/api/conversations", conversationRoutes({ conversations, onCreated: (id) => live.warmUp(id) }))
+    .route("/api/conversations", turnRoutes(live))
+    .route("/api/events", eventRoutes(events))
+    .route("/api/models", modelRoutes({ models, agentsWithOwnModel: agents.namesWithOwnModel }))
+    .route("/api/plugins", pluginRoutes())
+    .route("/api/workspaces", workspaceRoutes(workspaces))
+    .notFound(answerUnknownPath)
+    .onError(answerFailures(log));
+  const listener = await listen(app, environment.port);
+
+  return {
+    port: listener.port,
+    async close() {
+      await live.close();
+      // Meanwhile the last frames of the turns reach their windows.
+      await Promise.all([runner.endAll(), pause(LAST_WORDS_WAIT_MS)]);
+      await listener.close();
+      database.close();
+      unlock();
+    },
+  };
+}
+
+function healthOf({ appVersion }: BuiltinSettings, { buildCommit, startupId }: ServiceEnvironment) {
+  return {
+    ok: true,
+    name: "orvek-server",
+    version: appVersion,
+    pid: process.pid,
+    ...(buildCommit && { commit: buildCommit }),
+    ...(startupId && { startupId }),
+  };
+}
+
+/** The settings file can correct what the program was built with. */
+function organisationUrl(registry: Registry, { enterprise }: BuiltinSettings): string {
+  const own = registry.read("enterprise") as { backendBaseUrl?: unknown } | undefined;
+  return typeof own?.backendBaseUrl === "string" ? own.backendBaseUrl : enterprise.backendBaseUrl;
+}
