@@ -9,8 +9,8 @@ import type { AgentDescriptor } from "#harness-contract/agents.ts";
 import type { AgentSession, AgentSessionEvents, OpenSessionRequest } from "#server/agents/port.ts";
 import { type AgentRunnerOptions, createAgentRunner } from "#server/agents/runner.ts";
 import type { SessionUpdate } from "#service-api/messages.ts";
+import { standInAgent } from "../fixtures/service.ts";
 
-const STAND_IN = join(import.meta.dirname, "..", "stand-ins", "agent.ts");
 const SILENT_LOG = { info() {}, warn() {}, error() {} };
 
 export interface Heard {
@@ -29,7 +29,7 @@ export function createBench(options: Partial<AgentRunnerOptions> = {}) {
   mkdirSync(folder);
   const runner = createAgentRunner({
     harnesses: createHarnessRegistry(ALL_AGENT_HARNESSES),
-    orvekDir,
+    orvekDir: options.orvekDir ?? orvekDir,
     version: "1.2.3",
     modelSettings: () => ({ enabled: [], providers: {} }),
     origin: () => "http://127.0.0.1:4321",
@@ -39,15 +39,12 @@ export function createBench(options: Partial<AgentRunnerOptions> = {}) {
 
   return {
     home,
-    orvekDir,
+    orvekDir: options.orvekDir ?? orvekDir,
     folder,
     runner,
 
     standIn: (...switches: string[]): AgentDescriptor => ({
-      id: "stand-in",
-      name: "Stand-in",
-      command: process.execPath,
-      args: [STAND_IN, ...switches],
+      ...standInAgent(...switches),
       env: { HOME: home },
       appendSystemPrompt: "Be brief.",
     }),

@@ -1,4 +1,6 @@
-import { writeFileSync } from "node:fs";
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
@@ -176,6 +178,21 @@ describe("an agent that misbehaves", () => {
     expect(isRunning(Number(heard.text))).toBe(false);
     await expect(bench.open(bench.standIn())).rejects.toThrow("The program is closing.");
   });
+});
+
+test("a later run ends what a killed one has left behind", async () => {
+  const script = join(import.meta.dirname, "abandon-agent.ts");
+  const killed = spawn(process.execPath, [script, bench.orvekDir], { stdio: ["ignore", "pipe", "inherit"] });
+  const [line] = await once(killed.stdout, "data");
+  const { home, pids } = JSON.parse(String(line)) as { home: string; pids: number[] };
+  killed.kill("SIGKILL");
+  await once(killed, "exit");
+  expect(pids.map(isRunning)).toEqual([true, true]);
+
+  await bench.runner.endOrphans();
+
+  expect(pids.map(isRunning)).toEqual([false, false]);
+  rmSync(home, { recursive: true });
 });
 
 describe("a start", () => {

@@ -1,4 +1,5 @@
 import { FILE_HISTORY_ORIGIN_ENV } from "#harness/file-history-plugin.ts";
+import { AUTH_ENV_FIELDS } from "#service-api/models.ts";
 
 /** Meant for the service alone. A web server that an agent starts would take the service's port for its own. */
 const SERVICE_VARIABLES = [
@@ -19,5 +20,8 @@ export function agentVariables(
   for (const name of SERVICE_VARIABLES) delete env[name];
   // Claude Code knows no other way to say yes, its adapter knows many, and where they disagree no session opens.
   if (env.IS_SANDBOX) env.IS_SANDBOX = "1";
+  // Otherwise Claude Code's settings file, which holds what the program was started with, overrides the user's choice of
+  // a provider, and the key of one provider may go to another.
+  if (AUTH_ENV_FIELDS.some((name) => own[name])) env.CLAUDE_CODE_PROVIDER_MANAGED_BY_HOST = "1";
   return { ...env, ...own, [FILE_HISTORY_ORIGIN_ENV]: serviceOrigin };
 }

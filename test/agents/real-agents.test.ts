@@ -1,0 +1,133 @@
+/** The agents that ship with the program, each asked by way of the runner and answered by a model on loopback. */
+
+import { existsSync, readFileSync } from "node:fs";
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { join } from "node:path";
+import { text } from "node:stream/consumers";
+import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
+import { ALL_AGENT_HARNESSES } from "#harness/agents.ts";
+import { createHarnessRegistry } from "#harness/registry.ts";
+import type { AgentDescriptor } from "#harness-contract/agents.ts";
+import { AgentFailure } from "#server/agents/port.ts";
+import { home } from "../fixtures/scratch-home.ts";
+import { type StandInModel, startModel } from "../stand-ins/model.ts";
+import { createBench, say, until } from "./runner-bench.ts";
+
+const KEY = "right-key";
+
+let model: StandInModel;
+let service: Server;
+let bench: ReturnType<typeof createBench>;
+let apiKey = KEY;
+const reportedEdits: string[] = [];
+
+beforeAll(async () => {
+  // What the program was started with must not come before what its user has chosen in it.
+  vi.stubEnv("ANTHROPIC_BASE_URL", "http://127.0.0.1:9");
+  vi.stubEnv("ANTHROPIC_AUTH_TOKEN", "surroundings");
+  vi.stubEnv("IS_SANDBOX", "yes");
+  model = await startModel({ key: KEY });
+  service = createServer(async (request, response) => {
+    const { pathname } = new URL(request.url ?? "", "http://localhost");
+    const { tool_input } = JSON.parse(await text(request));
+    reportedEdits.push(
+      `${pathname.split("/").at(-1)} ${tool_input.file_path} ${existsSync(tool_input.file_path)}`,
+    );
+    response.end();
+  });
+  await new Promise<void>((done) => service.listen(0, "127.0.0.1", done));
+  bench = createBench({
+    orvekDir: join(home, ".orvek"),
+    origin: () => `http://127.0.0.1:${(service.address() as AddressInfo).port}`,
+    modelSettings: () => ({
+      enabled: ["practice"],
+      providers: {
+        practice: {
+          id: "practice",
+          name: "Practice",
+          baseUrl: model.url,
+          apiKey,
+          models: ["practice-large", "practice-small"],
+        },
+      },
+      defaultModel: { providerId: "practice", model: "practice-large" },
+      smallModel: { providerId: "practice", model: "practice-small" },
+    }),
+  });
+});
+afterAll(async () => {
+  await bench.close();
+  await model.close();
+  service.close();
+});
+
+describe.each(["claude-code", "opencode"])("%s", (id) => {
+  let agent: AgentDescriptor;
+  beforeAll(() => {
+    const harnesses = createHarnessRegistry(ALL_AGENT_HARNESSES);
+    const probed = harnesses.probeBuiltinAgents([id], {
+      packaged: false,
+      runtimeDepsDir: "",
+      requireBase: import.meta.url,
+      scriptRuntime: { path: process.execPath, switchVariable: "RUN_AS_SCRIPT" },
+    });
+    [agent] = harnesses.resolveBuiltinAgents(probed, bench.orvekDir, true) as [AgentDescriptor];
+  });
+
+  test("writes a file when the user allows it, and goes on with the conversation in a new process", async () => {
+    const file = join(bench.folder, `${id}.md`);
+    const { session, heard } = await bench.open(agent);
+    expect(await say(session, `Create ${id}.md with "Milk"`)).toEqual({ stopReason: "end_turn" });
+    expect(heard.permissions).toHaveLength(1);
+    expect(readFileSync(file, "utf8").trim()).toBe("Milk");
+    expect(model.requests.at(-1)?.system).toContain("I am Orvek");
+    await session.end();
+
+    const later = await bench.open(agent, { resume: session.id });
+    expect(later.session.resumed).toBe(true);
+    await say(later.session, "What did I say?");
+    expect(later.heard.text).toContain("Milk");
+    expect(later.heard.updates.some(({ sessionUpdate }) => sessionUpdate === "user_message_chunk")).toBe(
+      false,
+    );
+  });
+
+  test("changes nothing when the user refuses", async () => {
+    const { session, heard } = await bench.open(agent, {
+      events: {
+        onPermission: async ({ options }) => ({
+          optionId: options.find(({ kind }) => kind === "reject_once")?.optionId,
+        }),
+      },
+    });
+    await say(session, 'Create refused.md with "Milk"');
+    expect(existsSync(join(bench.folder, "refused.md"))).toBe(false);
+    expect(JSON.stringify(heard.updates)).toContain('"status":"failed"');
+  });
+
+  test("stops when it is cancelled", async () => {
+    const { session, heard } = await bench.open(agent);
+    const turn = say(session, "Slowly write 3000 words about bread");
+    await until(() => heard.text.length > 10);
+    session.cancel();
+    expect(await turn).toEqual({ stopReason: "cancelled" });
+  });
+
+  test("passes on what the provider says of a wrong key", async () => {
+    apiKey = "wrong-key";
+    const { session } = await bench.open(agent);
+    apiKey = KEY;
+    const failure = await say(session, "Hello").catch((error) => error);
+    expect(failure).toBeInstanceOf(AgentFailure);
+    expect(failure.message).toContain('The key ending in "-key" is not valid.');
+  });
+});
+
+test("OpenCode tells of its edits before and after", () => {
+  const file = join(bench.folder, "opencode.md");
+  expect(reportedEdits.filter((edit) => edit.includes(file))).toEqual([
+    `pre-edit ${file} false`,
+    `post-edit ${file} true`,
+  ]);
+});
