@@ -7,6 +7,7 @@ import { attachRendererCrashRecovery } from "../recovery/page-recovery.ts";
 import { attachWindowDiagnostics } from "./diagnostics.ts";
 
 const APP_BUNDLE_ENTRY_URL = `${ORVEK_APP_ORIGIN}/index.html`;
+const DEV_TOOLS_OPEN_MS = 2000;
 const BOOT_BACKGROUND_DARK = "#0a0a0a";
 const BOOT_BACKGROUND_LIGHT = "#ffffff";
 
@@ -21,13 +22,16 @@ export async function createWindow(shell: DesktopShell, apiBase: string): Promis
   });
   attachWindowDiagnostics(window, shell);
   attachRendererCrashRecovery(window, shell.dialogs);
+  if (DEV_SERVER_URL) openDevToolsBehind(window);
   await Promise.all([window.load(DEV_SERVER_URL ?? APP_BUNDLE_ENTRY_URL), window.maximize()]);
-  if (DEV_SERVER_URL) {
-    await window.openDevTools();
-    // They are a window of their own, and would lie over this one.
-    await window.focus();
-  }
   return window;
+}
+
+/** They are a window of their own, which would lie over the one that they are for. */
+async function openDevToolsBehind(window: ShellWindow): Promise<void> {
+  await window.openDevTools();
+  const timer = setTimeout(() => window.focus(), DEV_TOOLS_OPEN_MS);
+  window.onClosed(() => clearTimeout(timer));
 }
 
 export async function raiseFirstWindow(shell: DesktopShell): Promise<void> {
