@@ -31,7 +31,7 @@ export async function openProject(page: Page, path: string): Promise<void> {
   );
   await page.reload();
   await page.getByRole("button", { name: "No project" }).click();
-  await page.getByRole("menuitem", { name }).or(page.getByRole("menuitemradio", { name })).click();
+  await page.getByRole("option", { name }).click();
 }
 
 export async function chooseFolder(page: Page, path: string): Promise<void> {

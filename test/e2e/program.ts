@@ -34,6 +34,8 @@ export interface RunningProgram {
   workspace: string;
   process: ChildProcess;
   page: Page;
+  /** The page that the window shows after its last one, or the whole browser, has died. */
+  nextPage(): Promise<Page>;
   /** The host's log, entry by entry. */
   log(): { msg: string; [field: string]: unknown }[];
   /** Closes the window as the user does, and waits until the program has ended. */
@@ -50,26 +52,31 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Runnin
 
   const program = launch(home, options);
   const exited = once(program, "exit") as Promise<[number | null]>;
-  let browser: Browser | undefined;
+  const browsers: Browser[] = [];
+  const openPage = async () => {
+    const browser = await connect(home);
+    browsers.push(browser);
+    return firstPage(browser);
+  };
   const end = async () => {
     program.kill("SIGTERM");
     await exited;
-    await browser?.close().catch(() => undefined);
+    for (const browser of browsers) await browser.close().catch(() => undefined);
     if (!options.home) rmSync(home, { recursive: true, force: true, maxRetries: 5 });
   };
   try {
-    browser = await Promise.race([
-      connect(home),
+    const page = await Promise.race([
+      openPage(),
       exited.then(([code]) => {
         throw new Error(`The program has ended with code ${code} before it opened a window.`);
       }),
     ]);
-    const page = await firstPage(browser);
     return {
       home,
       workspace,
       process: program,
       page,
+      nextPage: openPage,
       log: () => readLog(home),
       async close() {
         await page.close();
@@ -115,16 +122,17 @@ export function readLog(home: string): { msg: string; [field: string]: unknown }
 const portFile = (home: string) =>
   join(home, ".config", "zodivu", "browser", "profile", "DevToolsActivePort");
 
+/** The file with the port can still be that of a browser which has ended. */
 async function connect(home: string): Promise<Browser> {
-  const port = await until("the browser's port", () => {
-    const [line] = existsSync(portFile(home)) ? readFileSync(portFile(home), "utf8").split("\n") : [];
-    return line;
+  return until("the browser", async () => {
+    const [port] = existsSync(portFile(home)) ? readFileSync(portFile(home), "utf8").split("\n") : [];
+    if (!port) return undefined;
+    return chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined);
   });
-  return chromium.connectOverCDP(`http://127.0.0.1:${port}`);
 }
 
 function firstPage(browser: Browser): Promise<Page> {
-  return until("the window's page", () =>
+  return until("the window's page", async () =>
     browser
       .contexts()
       .flatMap((context) => context.pages())
@@ -132,10 +140,10 @@ function firstPage(browser: Browser): Promise<Page> {
   );
 }
 
-async function until<T>(what: string, look: () => T | undefined): Promise<T> {
+async function until<T>(what: string, look: () => Promise<T | undefined>): Promise<T> {
   const limit = Date.now() + WINDOW_LIMIT_MS;
   for (;;) {
-    const found = look();
+    const found = await look();
     if (found) return found;
     if (Date.now() > limit) throw new Error(`There is no sign of ${what}.`);
     await new Promise((resolve) => setTimeout(resolve, LOOK_EVERY_MS));
