@@ -1,5 +1,7 @@
 import "../agent/page-globals.ts";
 import { execFileSync } from "node:child_process";
+import { once } from "node:events";
+import { existsSync, readFileSync } from "node:fs";
 import { setTimeout as pause } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { createAcpApiClient } from "#agent/client/acp-api-client.ts";
@@ -68,6 +70,24 @@ test("killed at any moment of a turn, it comes back with every word once and not
     expect(await api.getPendingRequest(id)).toBeUndefined();
   }
   await service.stop();
+});
+
+test("nothing that an agent has started outlives a crash for longer than the next start", async () => {
+  const first = await startService();
+  const api = createAcpApiClient({ baseUrl: first.origin });
+  const { id } = await api.createConversation({ cwd: "", mcpServers: [], name: "Stubborn" });
+  await api.streamMessage(id, { prompt: [{ type: "text", text: "child" }] }, { onEvent() {} });
+  const answer = (await api.getMessages(id)).at(-1);
+  const child = Number(answer?.type === "assistant" && answer.content);
+  // What nobody has buried yet is dead all the same.
+  const isAlive = () =>
+    existsSync(`/proc/${child}`) && !/\) Z /.test(readFileSync(`/proc/${child}/stat`, "utf8"));
+  first.process.kill("SIGKILL");
+  await once(first.process, "exit");
+  expect(isAlive()).toBe(true);
+  const second = await startService({ home: first.home });
+  expect(isAlive()).toBe(false);
+  await second.stop();
 });
 
 /** No file of the service can grow beyond this: to it, that is what a full disk looks like. */

@@ -129,7 +129,7 @@ export class ConversationAgent {
   }
 
   async #open(): Promise<AgentSession> {
-    const { conversation, runner, store, log } = this.#options;
+    const { conversation, runner, store } = this.#options;
     const life = new AbortController();
     this.#life = life;
     // Two processes on one session would each overwrite what the other remembers.
@@ -147,8 +147,7 @@ export class ConversationAgent {
       },
       this.#eventsDuring(life.signal),
     );
-    void session.exited.then(({ code, signal }) => {
-      log.info({ conversation: conversation.id, agent: target.agent.id, code, signal }, "agent.ended");
+    void session.exited.then(() => {
       life.abort();
       if (this.#session === session) this.#session = undefined;
     });
