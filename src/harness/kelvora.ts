@@ -1,17 +1,18 @@
 /** Plays a recorded conversation through the adapter of Claude Code, in place of the program that would ask a model. */
 import { join } from "node:path";
 import type { AgentDescriptor, AgentHarness, ServerDefaultContext } from "#harness-contract/agents.ts";
-import { executableFileName, probePaths } from "./agent-files.ts";
+import { executableFileName } from "./agent-files.ts";
 import { anthropicEnvStrategy } from "./anthropic-env.ts";
 import {
+  type AdapterLaunch,
   buildClaudeSessionMeta,
+  launchFromService,
   prepareAdapter,
-  probedAcpEntry,
+  probeAdapter,
   resolveAcpEntry,
   withIdentity,
 } from "./claude-adapter.ts";
 import { orvekPaths, resolveOrvekDir } from "./data-folder.ts";
-import { ORVEK_SYSTEM_PROMPT } from "./identity.ts";
 import { consoleHarnessLogger } from "./logger.ts";
 import { ensureOwnedFolder } from "./owned-file.ts";
 
@@ -28,22 +29,11 @@ export const kelvoraHarness: AgentHarness = {
   displayName: KELVORA_DISPLAY_NAME,
   buildServerDefault: buildKelvoraServerDefault,
   probeDesktopBuiltin(context) {
-    const entry = probedAcpEntry(context);
     const replay = context.packaged
       ? join(context.runtimeDepsDir, executableFileName(PROGRAM))
       : resolveVcrReplayExecutable();
-    if (!entry || !replay) return undefined;
-    const { path: runtime, switchVariable } = context.scriptRuntime;
-    const found = probePaths(context, [
-      [runtime, "executable"],
-      [entry, "readable"],
-      [replay, "executable"],
-    ]);
-    if (!found) return undefined;
-    return launchRecord(runtime, entry, resolveOrvekDir(), {
-      [switchVariable]: "1",
-      CLAUDE_CODE_EXECUTABLE: replay,
-    });
+    const launch = probeAdapter(context, replay);
+    return launch && launchRecord(launch, resolveOrvekDir());
   },
   backfill: withIdentity,
   envStrategy: anthropicEnvStrategy,
@@ -73,28 +63,21 @@ export function buildKelvoraServerDefault({
     );
     return undefined;
   }
-  const record = launchRecord(process.execPath, entry, orvekDir, { CLAUDE_CODE_EXECUTABLE: replay });
-  return { ...record, appendSystemPrompt: ORVEK_SYSTEM_PROMPT };
+  return withIdentity(launchRecord(launchFromService(entry, replay), orvekDir));
 }
 
 export function resolveVcrReplayExecutable(): string | undefined {
   return process.env[KELVORA_VCR_REPLAY_ENV]?.trim() || undefined;
 }
 
-function launchRecord(
-  command: string,
-  entry: string,
-  orvekDir: string,
-  env: Record<string, string>,
-): AgentDescriptor {
+function launchRecord(launch: AdapterLaunch, orvekDir: string): AgentDescriptor {
   const configDir = orvekPaths(orvekDir).kelvoraConfigDir;
   ensureOwnedFolder(configDir);
   return {
     id: KELVORA_AGENT_ID,
     name: KELVORA_DISPLAY_NAME,
-    command,
-    args: [entry],
-    env: { ...env, KELVORA_CONFIG_DIR: configDir },
+    ...launch,
+    env: { ...launch.env, KELVORA_CONFIG_DIR: configDir },
     skillDirs: [join(configDir, "skills")],
   };
 }
