@@ -100,9 +100,11 @@ describe("a turn", () => {
     expect(asked).toBe(1);
     expect(heard.text).toBe("Late");
 
-    const silent = say(session, "silence");
-    session.cancel();
-    expect(await silent).toEqual({ stopReason: "cancelled" });
+    for (const scenes of [["silence"], ["ignore-cancel", "wait 300ms", "fail I was interrupted"]]) {
+      const stopped = say(session, ...scenes);
+      setTimeout(() => session.cancel(), 100);
+      expect(await stopped).toEqual({ stopReason: "cancelled" });
+    }
   });
 
   test.each([

@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from "node:child_process";
+import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
 import { once } from "node:events";
 import { stat } from "node:fs/promises";
 import type { Readable, Writable } from "node:stream";
@@ -31,30 +31,30 @@ export class AgentProcess {
   readonly input: Writable;
   readonly output: Readable;
   readonly exited: Promise<ProcessEnd>;
-  readonly #child: ChildProcess;
+  readonly #child: ChildProcessWithoutNullStreams;
   readonly #family: ProcessFamily;
   #ending: Promise<void> | undefined;
 
   static async start(program: AgentProgram): Promise<AgentProcess> {
     const { command, args, cwd, env, family } = program;
     await requireFolder(cwd);
-    const child = spawn(command, args, { cwd, env: { ...env, ...family.variables }, windowsHide: true });
     try {
+      const child = spawn(command, args, { cwd, env: { ...env, ...family.variables }, windowsHide: true });
       await once(child, "spawn");
+      return new AgentProcess(child, family);
     } catch (error) {
       throw new Error(startFailure(program, error as NodeJS.ErrnoException));
     }
-    return new AgentProcess(child, family);
   }
 
-  private constructor(child: ReturnType<typeof spawn>, family: ProcessFamily) {
+  private constructor(child: ChildProcessWithoutNullStreams, family: ProcessFamily) {
     const { stdin, stdout, stderr } = child;
-    if (!stdin || !stdout || !stderr) throw new Error("The agent was started without its streams.");
     this.#child = child;
     this.#family = family;
     this.input = stdin;
     this.output = stdout;
     let lastWords = "";
+    const allSaid = new Promise((resolve) => stderr.once("close", resolve));
     stderr.setEncoding("utf8").on("data", (text: string) => {
       lastWords = (lastWords + text).slice(-KEPT_ERROR_OUTPUT);
     });
@@ -64,7 +64,7 @@ export class AgentProcess {
       child.once("exit", async (code, signal) => {
         void this.end();
         // Words that were written just before still lie in the pipe, but a child may keep it open for ever.
-        await Promise.race([once(stderr, "close"), pause(LAST_WORDS_WAIT_MS)]);
+        await Promise.race([allSaid, pause(LAST_WORDS_WAIT_MS)]);
         resolve({ code, signal, stderr: lastWords });
       });
     });

@@ -78,7 +78,7 @@ async function* lines(output: Readable, onSkipped: (bytes: number) => void): Asy
 function parse(line: Buffer): AnyMessage | undefined {
   try {
     const value = JSON.parse(line.toString());
-    return value !== null && typeof value === "object" && !Array.isArray(value) ? value : undefined;
+    return value?.jsonrpc === "2.0" ? value : undefined;
   } catch {
     return undefined;
   }

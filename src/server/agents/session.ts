@@ -7,7 +7,7 @@ import { type AgentConnection, type AgentListener, SignInNeeded } from "./agent-
 import { AgentFailure, type AgentSession, type AgentSessionEvents, type ToolServer } from "./port.ts";
 import { type Prompt, promptBlocks } from "./prompt-blocks.ts";
 import { SessionOffer } from "./session-offer.ts";
-import { openSignedIn } from "./sign-in.ts";
+import { howToSignIn, openSignedIn } from "./sign-in.ts";
 
 export interface SessionRequest {
   cwd: string;
@@ -94,9 +94,11 @@ export class ProtocolSession implements AgentSession {
       });
       return { stopReason: answer?.stopReason ?? "end_turn" };
     } catch (error) {
+      if (error instanceof AgentFailure && this.#cancelling.signal.aborted)
+        return { stopReason: "cancelled" };
       // A refused key shows as a missing sign-in, while what the provider said stands in the answer.
-      if (error instanceof SignInNeeded && this.#lastWords) throw new AgentFailure(this.#lastWords);
-      throw error;
+      if (!(error instanceof SignInNeeded)) throw error;
+      throw new AgentFailure(this.#lastWords || howToSignIn(this.#connection));
     }
   }
 

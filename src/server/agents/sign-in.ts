@@ -1,8 +1,8 @@
 import { type AgentConnection, SignInNeeded } from "./agent-connection.ts";
 import { AgentFailure } from "./port.ts";
 
-/** The user may have to sign in with his browser first. */
-const SIGN_IN_LIMIT_MS = 300_000;
+/** Enough for a user who has to type his password into a browser. */
+const SIGN_IN_LIMIT_MS = 120_000;
 
 /**
  * Opens a session, and signs in when the agent asks for it and can do it without a terminal: with a key that lies in the
@@ -35,7 +35,7 @@ function hasVariables(vars: unknown, env: NodeJS.ProcessEnv): boolean {
   return Array.isArray(vars) && vars.length > 0 && vars.every(({ name }) => env[name]);
 }
 
-function howToSignIn({ agent, signInMethods }: AgentConnection): string {
+export function howToSignIn({ agent, signInMethods }: AgentConnection): string {
   const ways = signInMethods.map(
     ({ name, description }) => `\n- ${[name, description].filter(Boolean).join(": ")}`,
   );
