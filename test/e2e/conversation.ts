@@ -9,6 +9,7 @@ export const permission = (page: Page) => page.getByRole("region", { name: "Perm
 export async function send(page: Page, text: string): Promise<void> {
   await prompt(page).fill(text);
   await page.getByRole("button", { name: "Send" }).click();
+  await page.getByRole("button", { name: "Stop" }).or(permission(page)).first().waitFor();
 }
 
 /** The turn is over once the prompt's button sends again. */
@@ -36,7 +37,7 @@ export async function openProject(page: Page, path: string): Promise<void> {
 
 export async function chooseFolder(page: Page, path: string): Promise<void> {
   await page.getByRole("button", { name: "No project" }).click();
-  await page.getByRole("menuitem", { name: "Add project" }).click();
+  await page.getByRole("button", { name: "Add project" }).click();
   await pickInFileDialog(path);
   await page
     .getByRole("main")

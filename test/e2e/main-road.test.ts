@@ -33,16 +33,15 @@ describe.each(["OpenCode", "Claude Code"])("with %s", (agent) => {
     await permission(page).getByRole("button", { name: "Allow", exact: true }).click();
     await turnEnd(page);
     expect(readFileSync(join(workspace, "hello.txt"), "utf8")).toMatch(/hello/i);
-    const answer = (await page.getByRole("main").innerText()).trim();
+    const answer = await page.getByRole("article").last().innerText();
+    // Agents name their conversations.
+    const title = await page.getByRole("main").getByRole("heading", { level: 1 }).innerText();
 
     expect(await program.close()).toBe(0);
     program = await startProgram({ home });
     onTestFinished(program.end);
-    await program.page
-      .getByRole("button", { name: /Add a hello.txt/ })
-      .first()
-      .click();
-    await expect.poll(() => program.page.getByRole("main").innerText()).toContain(answer.slice(-60));
+    await program.page.getByRole("button", { name: title }).first().click();
+    await expect.poll(() => program.page.getByRole("article").last().innerText()).toBe(answer);
   });
 
   test("a command waits for permission from the first prompt on, and Stop stops it", async () => {
@@ -50,12 +49,15 @@ describe.each(["OpenCode", "Claude Code"])("with %s", (agent) => {
     await chooseFolder(page, workspace);
     await chooseAgent(page, agent);
     await send(page, "Run touch made-by-agent");
-    await permission(page).waitFor({ timeout: 30_000 });
+    await permission(page).getByRole("button", { name: "Reject" }).click();
+    await turnEnd(page);
     expect(existsSync(join(workspace, "made-by-agent"))).toBe(false);
+
+    await send(page, "2000 words about corals, slowly");
+    await page.getByRole("article").last().getByText("coral").first().waitFor();
     await page.getByRole("button", { name: "Stop" }).click();
     await turnEnd(page);
-    await permission(page).waitFor({ state: "detached" });
-    expect(existsSync(join(workspace, "made-by-agent"))).toBe(false);
+    await page.getByText("Manually stopped").first().waitFor();
   });
 
   test("a wrong key shows the provider's own words, and the right one works at the next prompt", async () => {

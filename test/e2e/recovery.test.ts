@@ -53,11 +53,10 @@ test("a crash of the graphics at the start begins a new run without them", async
   expect(settings.gpuAcceleration).toBe(false);
 });
 
-test("a hanging page is told of, and so is its return", async () => {
-  const hanging = program.page.evaluate(() => {
-    for (const end = Date.now() + 18_000; Date.now() < end; );
-  });
+test("a page that hangs for good begins anew", async () => {
+  program.page.evaluate("while (true);").catch(() => undefined);
   await logged("window.unresponsive");
-  await logged("window.responsive");
-  await hanging;
+  expect(await logged("renderer.reload")).toMatchObject({ reason: "unresponsive" });
+  await logged("renderer.didFinishLoad", 2);
+  await prompt(await program.nextPage()).waitFor();
 });

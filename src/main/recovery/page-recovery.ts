@@ -5,10 +5,22 @@ import { createCrashLoopCounter } from "./crash-loop-counter.ts";
 
 const RENDERER_RELOAD_WINDOW_MS = 60_000;
 const RENDERER_MAX_RELOADS_PER_WINDOW = 3;
+/** A page that has said nothing for this long after it was reported won't come back, and can't even be closed. */
+const RENDERER_HANG_LIMIT_MS = 15_000;
 
-/** A page that dies comes back, whether it died alone or with the whole browser; one that keeps dying stays away. */
+/** A page that dies or hangs comes back, also when the whole browser has died; one that keeps dying stays away. */
 export function attachRendererCrashRecovery(window: ShellWindow, dialogs: ShellDialogs): void {
   const crashes = createCrashLoopCounter(RENDERER_RELOAD_WINDOW_MS, RENDERER_MAX_RELOADS_PER_WINDOW);
+  let hangLimit: NodeJS.Timeout | undefined;
+
+  function recover(reason: string): void {
+    if (crashes.record()) return giveUp(reason);
+    appendDesktopLog("renderer.reload", { reason }, "warn");
+    window.reload().catch((error) => {
+      appendDesktopLog("renderer.reload.failed", { reason, error }, "error");
+      giveUp(reason);
+    });
+  }
 
   function giveUp(reason: string): void {
     appendDesktopLog("renderer.reload.giveup", { reason }, "error");
@@ -17,12 +29,12 @@ export function attachRendererCrashRecovery(window: ShellWindow, dialogs: ShellD
   }
 
   window.onPageGone(({ reason }) => {
-    if (reason === "clean-exit") return;
-    if (crashes.record()) return giveUp(reason);
-    appendDesktopLog("renderer.reload", { reason }, "warn");
-    window.reload().catch((error) => {
-      appendDesktopLog("renderer.reload.failed", { reason, error }, "error");
-      giveUp(reason);
-    });
+    clearTimeout(hangLimit);
+    if (reason !== "clean-exit") recover(reason);
   });
+  window.onUnresponsive(() => {
+    hangLimit = setTimeout(recover, RENDERER_HANG_LIMIT_MS, "unresponsive");
+  });
+  window.onResponsive(() => clearTimeout(hangLimit));
+  window.onClosed(() => clearTimeout(hangLimit));
 }
