@@ -1,8 +1,8 @@
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import type { EmbeddedPageEvent } from "#shell/port.ts";
-import { givenProgram } from "./given-program.ts";
+import { givenProgram, soon } from "./given-program.ts";
 
 const program = givenProgram();
 const FILE = "test-files://w/?path=secret";
@@ -55,7 +55,7 @@ test("only the program's own top page reaches the host, and only its own documen
   const window = await program.open("test-app://bundle/", {
     preload: `window.bridge = shell; addEventListener("message", ({ data }) => shell.send("found", data));`,
   });
-  await vi.waitFor(() => expect(reports).toHaveLength(4), 10_000);
+  await soon(() => expect(reports).toHaveLength(4));
 
   const secret = `secret of ${FILE}`;
   const seen = (name: string) => reports.find((report) => report.name === name);
@@ -85,23 +85,25 @@ test("embedded pages have their own way back, cookies and errors", async () => {
     else if (event.type === "failed") events.push(`${event.errorDescription} ${event.errorCode}`);
     else events.push([event.url, event.title, event.canGoBack, event.canGoForward].join(" "));
   });
-  program.pages["/"] = `<iframe id="site"></iframe>`;
+  program.pages["/"] = `<iframe id="site"></iframe><iframe id="other"></iframe>`;
   const window = await program.open("test-app://bundle/", {
-    preload: `addEventListener("load", () => {
-      window.page = shell.embed(document.getElementById("site"), (event) => shell.send("event", event));
-    });`,
+    preload: `window.embed = (id) => shell.embed(document.getElementById(id), (event) => shell.send("event", event));`,
   });
+  await window.evaluate(`void (window.page = embed("site"), window.other = embed("other"))`);
+  const refusal = "net::ERR_BLOCKED_BY_RESPONSE -27";
   const steps: [command: string, outcome: string[]][] = [
-    [`load("${siteUrl}/unframed")`, [`${siteUrl}/unframed  false false`, "net::ERR_BLOCKED_BY_RESPONSE -27"]],
-    [`load("${siteUrl}/a")`, [`${siteUrl}/a new true false`, "loaded"]],
-    [`load("${siteUrl}/b")`, [`${siteUrl}/b last=/a true false`, "loaded"]],
-    ["back()", [`${siteUrl}/a last=/b true true`, "loaded"]],
-    ["forward()", [`${siteUrl}/b last=/a true false`, "loaded"]],
-    ["reload()", [`${siteUrl}/b last=/b true false`, "loaded"]],
+    [`page.load("${siteUrl}/a")`, [`${siteUrl}/a new false false`, "loaded"]],
+    [`page.load("${siteUrl}/b")`, [`${siteUrl}/b last=/a true false`, "loaded"]],
+    ["page.back()", [`${siteUrl}/a last=/b false true`, "loaded"]],
+    ["page.forward()", [`${siteUrl}/b last=/a true false`, "loaded"]],
+    ["page.reload()", [`${siteUrl}/b last=/b true false`, "loaded"]],
+    [`page.load("${siteUrl}/unframed")`, [`${siteUrl}/unframed  true false`, refusal]],
+    ["page.back()", [`${siteUrl}/b last=/unframed true true`, "loaded"]],
+    [`other.load("${siteUrl}/unframed")`, [`${siteUrl}/unframed  false false`, refusal]],
   ];
   for (const [command, outcome] of steps) {
     events.length = 0;
-    await window.evaluate(`void page.${command}`);
-    await vi.waitFor(() => expect(events.slice(-2), command).toEqual(outcome));
+    await window.evaluate(`void ${command}`);
+    await soon(() => expect(events.slice(-2), command).toEqual(outcome));
   }
 });

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
-import { expect, test, vi } from "vitest";
-import { givenProgram } from "./given-program.ts";
+import { expect, test } from "vitest";
+import { givenProgram, soon } from "./given-program.ts";
 
 const program = givenProgram();
 
@@ -54,5 +54,5 @@ test("pages open no windows and leave only for allowed addresses", async () => {
   expect(window.url()).toBe("test-app://bundle/#handled");
 
   await user.click("#inside");
-  await vi.waitFor(() => expect(window.url()).toBe("test-app://bundle/inside"));
+  await soon(() => expect(window.url()).toBe("test-app://bundle/inside"));
 });

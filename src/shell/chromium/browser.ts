@@ -41,12 +41,8 @@ export class Browser {
   async openWindow(page: BlankPage): Promise<Target> {
     await this.#running?.closing;
     if (this.#closed) throw new Error(`${this.#settings.name} is about to end`);
-    if (!this.#running) {
-      const running = new RunningBrowser(this.#settings, this.#onOutput);
-      this.#running = running;
-      running.ended.then(() => {
-        if (this.#running === running) this.#running = undefined;
-      });
+    if (!this.#running || this.#running.hasEnded) {
+      this.#running = new RunningBrowser(this.#settings, this.#onOutput);
     }
     return this.#running.openWindow(page);
   }
@@ -60,14 +56,13 @@ export class Browser {
 
 /** One run of the browser's program, from its first window to its end. */
 class RunningBrowser {
-  /** Settles when the browser has ended, whoever ended it. */
-  readonly ended: Promise<void>;
+  hasEnded = false;
   /** Set once the browser has been asked to end. */
   closing: Promise<void> | undefined;
 
   readonly #settings: BrowserSettings;
   readonly #onOutput: (line: string) => void;
-  readonly #markEnded: () => void;
+  readonly #ended = Promise.withResolvers<void>();
   readonly #expected = new Map<string, (window: Target) => void>();
   readonly #windows = new Set<Session>();
   #started: Promise<BrowserPipe> | undefined;
@@ -78,9 +73,6 @@ class RunningBrowser {
   constructor(settings: BrowserSettings, onOutput: (line: string) => void) {
     this.#settings = settings;
     this.#onOutput = onOutput;
-    const { promise, resolve } = Promise.withResolvers<void>();
-    this.ended = promise;
-    this.#markEnded = resolve;
   }
 
   async openWindow(page: BlankPage): Promise<Target> {
@@ -91,7 +83,7 @@ class RunningBrowser {
       return target;
     }
     this.#started = this.#start(page, token);
-    this.#started.catch(this.#markEnded);
+    this.#started.catch(() => this.#end());
     const [target] = await Promise.all([arrival, this.#started]);
     return target;
   }
@@ -102,7 +94,7 @@ class RunningBrowser {
       const pipe = await this.#started?.catch(() => undefined);
       pipe?.browser.send("Browser.close").catch(() => undefined);
       const limit = setTimeout(this.#kill, CLOSE_LIMIT_MS);
-      await this.ended;
+      await this.#ended.promise;
       clearTimeout(limit);
     })();
     return this.closing;
@@ -119,8 +111,8 @@ class RunningBrowser {
     program.once("error", (error) => this.#errors.push(error.message));
     createInterface({ input: program.stderr as Readable }).on("line", (line) => this.#hear(line));
     this.#kill = () => program.kill("SIGKILL");
-    const pipe = new BrowserPipe(program.stdio[3] as Writable, program.stdio[4] as Readable);
-    pipe.closed.then(this.#markEnded);
+    const [, , , toBrowser, fromBrowser] = program.stdio;
+    const pipe = new BrowserPipe(toBrowser as Writable, fromBrowser as Readable, () => this.#end());
     pipe.browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) =>
       this.#receive({ session: pipe.session(sessionId), info: targetInfo, pipe }),
     );
@@ -145,7 +137,7 @@ class RunningBrowser {
     const messenger = spawn(findBrowser(this.#settings), args, { stdio: "ignore" });
     messenger.once("error", (error) => this.#errors.push(error.message));
     // When the browser has just died, the messenger becomes one itself, which nobody could control.
-    this.ended.then(() => messenger.kill());
+    this.#ended.promise.then(() => messenger.kill());
   }
 
   #expect(token: string): Promise<Target> {
@@ -166,7 +158,7 @@ class RunningBrowser {
         clearTimeout(limit);
         resolve(window);
       });
-      this.ended.then(() => this.#expected.has(token) && fail());
+      this.#ended.promise.then(() => this.#expected.has(token) && fail());
     });
   }
 
@@ -187,6 +179,11 @@ class RunningBrowser {
   #forget(session: Session): void {
     this.#windows.delete(session);
     if (this.#windows.size + this.#expected.size === 0) this.close();
+  }
+
+  #end(): void {
+    this.hasEnded = true;
+    this.#ended.resolve();
   }
 
   #hear(line: string): void {

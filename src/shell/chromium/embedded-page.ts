@@ -1,5 +1,6 @@
 import type { PlaceReport } from "../in-page/report-place.ts";
 import type { EmbeddedPageEvent } from "../port.ts";
+import { repeatBlockedCookies } from "./cookies.ts";
 import type { ForeignFrame } from "./foreign-frame.ts";
 import { ABORTED, networkErrorCode } from "./network-errors.ts";
 import type { Session } from "./pipe.ts";
@@ -26,10 +27,17 @@ export class EmbeddedPage {
   }
 
   async load(url: string): Promise<void> {
-    const isFirst = !this.#frame;
+    if (this.#frame) {
+      // The frame tells how it went, as it does for its own navigations.
+      await this.#page.send("Page.navigate", { url, frameId: this.frameId });
+      return;
+    }
+    // Until the frame shows something from elsewhere, it counts as a part of the page around it.
+    const stop = await repeatBlockedCookies(this.#page);
     const { errorText } = await this.#page.send("Page.navigate", { url, frameId: this.frameId });
-    // Later failures are told by the frame itself, which also tells those of its own navigations.
-    if (errorText && isFirst) this.#fail(url, errorText);
+    stop();
+    await this.#page.send("Network.disable");
+    if (errorText) this.#fail(url, errorText);
   }
 
   async go(steps: -1 | 1): Promise<void> {
@@ -49,9 +57,7 @@ export class EmbeddedPage {
   follow(frame: ForeignFrame): void {
     this.#frame = frame;
     frame.onPlace((place) => this.#arrive(place));
-    frame.session.on("Page.loadEventFired", () => {
-      if (!this.#failedUrl) this.#tell({ type: "loaded" });
-    });
+    frame.onLoaded(() => this.#tell({ type: "loaded" }));
     const requested = new Map<string, string>();
     frame.session.on("Network.requestWillBeSent", ({ requestId, type, request, frameId }) => {
       if (type === "Document" && frameId === this.frameId) requested.set(requestId, request.url);

@@ -1,16 +1,14 @@
 import type { Protocol } from "devtools-protocol";
 import { foreignDocumentScript, HOST_LINK } from "../in-page/document-script.ts";
 import type { GuardReport } from "../in-page/guard.ts";
-import type { PlaceReport } from "../in-page/report-place.ts";
+import type { LoadReport, PlaceReport } from "../in-page/report-place.ts";
 import { Signal } from "../signal.ts";
 import type { Target } from "./browser.ts";
 import type { ColorScheme } from "./color-scheme.ts";
+import { repeatBlockedCookies } from "./cookies.ts";
 import { LiveDocuments } from "./documents.ts";
 import type { Navigation } from "./navigation.ts";
 import type { Session } from "./pipe.ts";
-
-/** Why the browser drops a cookie that says nothing special about other sites. */
-const ORDINARY_COOKIE = /^(Schemeful)?SameSite(Lax|UnspecifiedTreatedAsLax)$/;
 
 export interface FrameSurroundings {
   readonly navigation: Navigation;
@@ -22,6 +20,8 @@ export class ForeignFrame {
   readonly session: Session;
   readonly #place = new Signal<[PlaceReport]>();
   readonly onPlace = this.#place.listen;
+  readonly #loaded = new Signal<[]>();
+  readonly onLoaded = this.#loaded.listen;
   readonly #documents: LiveDocuments;
   readonly #around: FrameSurroundings;
 
@@ -30,7 +30,6 @@ export class ForeignFrame {
     this.#around = around;
     this.#documents = new LiveDocuments(session);
     session.on("Runtime.bindingCalled", (call) => this.#hear(call));
-    repeatBlockedCookies(session);
   }
 
   /** Sets up all that must be there before the first document, then lets the frame run. */
@@ -39,9 +38,13 @@ export class ForeignFrame {
     await Promise.all([
       session.send("Page.enable"),
       session.send("Runtime.enable"),
-      session.send("Network.enable", { maxTotalBufferSize: 1, maxResourceBufferSize: 1 }),
+      repeatBlockedCookies(session),
       session.send("Runtime.addBinding", { name: HOST_LINK }),
-      session.send("Page.addScriptToEvaluateOnNewDocument", { source: foreignDocumentScript() }),
+      session.send("Page.addScriptToEvaluateOnNewDocument", {
+        source: foreignDocumentScript(),
+        // After an error the browser shows the frame only when its document is there.
+        runImmediately: true,
+      }),
       session.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
       this.#around.colorScheme.applyTo(session),
       session.send("Runtime.runIfWaitingForDebugger"),
@@ -54,8 +57,9 @@ export class ForeignFrame {
 
   #hear({ executionContextId, payload }: Protocol.Runtime.BindingCalledEvent): void {
     const document = this.#documents.calling(executionContextId);
-    const report: GuardReport | PlaceReport = JSON.parse(payload);
+    const report: GuardReport | PlaceReport | LoadReport = JSON.parse(payload);
     if (report.guard === "place") this.#place.emit(report);
+    else if (report.guard === "loaded") this.#loaded.emit();
     else if (report.guard === "focus" && document) document.isFocused = report.isFocused;
     else if (report.guard === "window-open") this.#around.navigation.windowRefused(report.url);
     else if (report.guard === "navigate") this.#around.navigation.refused(report.url);
@@ -107,32 +111,4 @@ export class ForeignFrames {
 
 async function letRun(worker: Session): Promise<void> {
   await worker.send("Runtime.runIfWaitingForDebugger");
-}
-
-/**
- * To the browser an embedded site is a third party, whose ordinary cookies it drops. They are set once more in the form
- * that it accepts, so that a site remembers its visitor; those that a site keeps strictly to itself stay out.
- */
-function repeatBlockedCookies(session: Session): void {
-  session.on("Network.responseReceivedExtraInfo", ({ blockedCookies }) => {
-    for (const { cookie, blockedReasons } of blockedCookies) {
-      if (!cookie || !blockedReasons.every((reason) => ORDINARY_COOKIE.test(reason))) continue;
-      const { name, value, domain, path, httpOnly, expires, session: endsWithBrowser } = cookie;
-      const host = domain.replace(/^\./, "");
-      const repeated = session.send("Network.setCookie", {
-        url: `https://${host}${path}`,
-        domain: host === domain ? undefined : domain,
-        expires: endsWithBrowser ? undefined : expires,
-        name,
-        value,
-        path,
-        httpOnly,
-        secure: true,
-        sameSite: "None",
-      });
-      repeated.catch(() => {
-        // The frame has gone again.
-      });
-    }
-  });
 }

@@ -14,6 +14,7 @@ import { ForeignFrames } from "./foreign-frame.ts";
 import { interceptRequests, type LoadingRules } from "./interception.ts";
 import type { Navigation } from "./navigation.ts";
 import { networkErrorCode, networkErrorText } from "./network-errors.ts";
+import { PageGoneError } from "./pipe.ts";
 import { watchResponsiveness } from "./responsiveness.ts";
 import type { Schemes } from "./schemes.ts";
 import type { WindowEvents } from "./window-events.ts";
@@ -50,6 +51,9 @@ export class Page implements LoadingRules {
   #requested = "";
   #scriptId: string | undefined;
   #hangs = false;
+  #showsError = false;
+  /** Until then there is the blank page that a window starts with, which is no place to go back to. */
+  #hasLoaded = false;
 
   constructor(target: Target, owner: PageOwner) {
     this.target = target;
@@ -140,19 +144,25 @@ export class Page implements LoadingRules {
   #listen(): void {
     const { session, pipe, info } = this.target;
     const { events } = this.#owner;
-    session.on("Runtime.bindingCalled", (call) => this.#hear(call));
+    session.on("Runtime.bindingCalled", (call) => {
+      this.#hear(call).catch((error) => {
+        if (!(error instanceof PageGoneError)) console.error("A page's message was not followed:", error);
+      });
+    });
     // Only what slips past the guard in the page gets as far as this.
     session.on("Page.windowOpen", ({ url }) => this.#owner.around.navigation.windowRefused(url));
     session.on("Page.frameNavigated", ({ frame }) => {
-      if (frame.id === info.targetId) this.url = frame.url + (frame.urlFragment ?? "");
+      if (frame.id !== info.targetId) return;
+      this.url = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? "");
+      this.#showsError = frame.unreachableUrl !== undefined;
     });
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
       if (frameId === info.targetId) this.url = url;
     });
     session.on("Page.loadEventFired", () => {
-      // The blank page that a window starts with is no place to go back to.
-      if (!this.#origin || this.url.startsWith("data:")) return;
-      session.send("Page.resetNavigationHistory").catch(() => undefined);
+      if (this.#showsError || this.url === "" || this.url.startsWith("data:")) return;
+      if (!this.#hasLoaded) session.send("Page.resetNavigationHistory").catch(() => undefined);
+      this.#hasLoaded = true;
       events.loadFinished.emit();
     });
     const endWatch = pipe.browser.on("Target.targetCrashed", ({ targetId, status, errorCode }) => {

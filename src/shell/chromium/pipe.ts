@@ -16,28 +16,24 @@ const END = 0;
 export class BrowserPipe {
   /** Speaks to the browser itself; the sessions of its pages and workers come from `session`. */
   readonly browser: Session;
-  /** Settles when the browser's end of the pipe is gone. */
-  readonly closed: Promise<void>;
-
   #toBrowser: Writable;
   #sessions = new Map<string | undefined, Session>();
   #waiting = new Map<number, Waiting>();
   #lastId = 0;
-  #ended = false;
+  #isClosed = false;
 
-  constructor(toBrowser: Writable, fromBrowser: Readable) {
+  /** `onClosed` hears first when the browser's end of the pipe is gone. */
+  constructor(toBrowser: Writable, fromBrowser: Readable, onClosed: () => void) {
     this.#toBrowser = toBrowser;
     this.browser = this.session(undefined);
-    // A write to a browser that has just died; `closed` tells the same.
+    // A write to a browser that has just died, of which the other pipe tells.
     toBrowser.on("error", () => undefined);
     splitMessages(fromBrowser, (text) => this.#receive(JSON.parse(text)));
-    this.closed = new Promise((resolve) => {
-      fromBrowser.once("close", () => {
-        this.#ended = true;
-        this.#failWaiting(() => true);
-        for (const session of this.#sessions.values()) session.end("browser gone");
-        resolve();
-      });
+    fromBrowser.once("close", () => {
+      this.#isClosed = true;
+      onClosed();
+      this.#failWaiting(() => true);
+      for (const session of this.#sessions.values()) session.end("browser gone");
     });
   }
 
@@ -52,7 +48,7 @@ export class BrowserPipe {
 
   #send(sessionId: string | undefined, method: string, params: unknown): Promise<unknown> {
     const gone = sessionId !== undefined && !this.#sessions.has(sessionId);
-    if (this.#ended || gone) return Promise.reject(new PageGoneError(method));
+    if (this.#isClosed || gone) return Promise.reject(new PageGoneError(method));
     const id = ++this.#lastId;
     this.#toBrowser.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
     return new Promise((resolve, reject) => this.#waiting.set(id, { sessionId, method, resolve, reject }));

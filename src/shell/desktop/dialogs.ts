@@ -20,7 +20,12 @@ const PROGRAMS: Record<string, DialogProgram> = {
       `--title=${title}`,
       `--filename=${path}`,
     ],
-    error: (title, text) => ["--error", "--no-markup", `--title=${title}`, `--text=${text}`],
+    error: (title, text) => [
+      "--error",
+      "--no-markup",
+      `--title=${title}`,
+      `--text=${text.replaceAll("\\", "\\\\")}`,
+    ],
   },
   kdialog: {
     folder: (title, start) => ["--title", title, "--getexistingdirectory", start],

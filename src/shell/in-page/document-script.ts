@@ -35,6 +35,8 @@ export function foreignDocumentScript(): string {
 function inDocument(homeOrigin: string, rest: string): string {
   return `(() => {
   const tell = globalThis.${HOST_LINK};
+  // The script has been here before.
+  if (!tell) return;
   delete globalThis.${HOST_LINK};
   const report = (what) => tell(JSON.stringify(what));
   (${guardDocument})(report, ${text(homeOrigin)});

@@ -6,24 +6,35 @@ export interface PlaceReport {
   how: "push" | "replace" | "reload" | "traverse";
 }
 
+export interface LoadReport {
+  guard: "loaded";
+}
+
 /** Sent into embedded documents as text, so it can use nothing from outside its own body. */
-export function reportPlace(report: (report: PlaceReport) => void): void {
+export function reportPlace(report: (report: PlaceReport | LoadReport) => void): void {
   // Frames inside an embedded page are its own affair, and errors are no places.
   if (window === top || window.parent !== top || location.protocol === "chrome-error:") return;
-  const tell = (how: PlaceReport["how"]) =>
-    report({ guard: "place", url: location.href, title: document.title, how });
+  let { title } = document;
+  const tell = (how: PlaceReport["how"]) => report({ guard: "place", url: location.href, title, how });
+  const onTitle = () => {
+    if (document.title === title) return;
+    title = document.title;
+    tell("replace");
+  };
 
   tell(navigation.activation?.navigationType ?? "push");
   navigation.addEventListener("currententrychange", (event) => tell(event.navigationType ?? "replace"));
-  addEventListener("DOMContentLoaded", () => {
-    let { title } = document;
-    if (title) tell("replace");
-    const changes = new MutationObserver(() => {
-      if (document.title === title) return;
-      title = document.title;
-      tell("replace");
+  const onContent = () => {
+    onTitle();
+    if (!document.head) return;
+    new MutationObserver(onTitle).observe(document.head, {
+      childList: true,
+      subtree: true,
+      characterData: true,
     });
-    if (document.head)
-      changes.observe(document.head, { childList: true, subtree: true, characterData: true });
-  });
+  };
+  if (document.readyState === "loading") addEventListener("DOMContentLoaded", onContent);
+  else onContent();
+  if (document.readyState === "complete") report({ guard: "loaded" });
+  else addEventListener("load", () => report({ guard: "loaded" }));
 }
