@@ -17,7 +17,7 @@ export function processesOf(home: string): ProgramProcess[] {
 /** By a part of their command lines. */
 export const COMMANDS = {
   host: /app\/main\/index\.js/,
-  service: /server\/index\.js/,
+  service: /server\/index\.js --settings/,
   browser: /--remote-debugging-pipe/,
   graphics: /--type=gpu-process/,
   page: /--type=renderer(?!.*--extension-process)/,

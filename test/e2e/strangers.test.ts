@@ -1,0 +1,115 @@
+/** What the program keeps from web sites, wherever they are open. */
+import { once } from "node:events";
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { chromium, type Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { DesktopBridge } from "#bridge/desktop.ts";
+import { givenDisplay } from "../fixtures/display.ts";
+import { prompt } from "./conversation.ts";
+import { type RunningProgram, startProgram } from "./program.ts";
+
+givenDisplay();
+let program: RunningProgram;
+let folder: string;
+let site: Server;
+/** What the site's pages have found out, by the names under which they were asked for. */
+const found = new Map<string, unknown>();
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), "strangers-"));
+  // Stands before the user's own browser.
+  writeFileSync(join(folder, "xdg-open"), `#!/bin/sh\necho "$1" >> "${folder}/opened"\n`);
+  chmodSync(join(folder, "xdg-open"), 0o755);
+  program = await startProgram({ env: { PATH: `${folder}:${process.env.PATH}` } });
+  await prompt(program.page).waitFor();
+});
+afterAll(async () => {
+  await program?.end();
+  site?.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const opened = () => (existsSync(join(folder, "opened")) ? readFileSync(join(folder, "opened"), "utf8") : "");
+
+async function dropLink(page: Page, url: string): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  const data = { items: [{ mimeType: "text/uri-list", data: url }], dragOperationsMask: 1 };
+  for (const type of ["dragEnter", "dragOver", "drop"] as const) {
+    await session.send("Input.dispatchDragEvent", { type, x: 300, y: 300, data });
+  }
+}
+
+test("no link of any kind moves the window", async () => {
+  const { page } = program;
+  const link = (attributes: string) =>
+    page.evaluate((html) => {
+      document.getElementById("test-link")?.remove();
+      document.body.insertAdjacentHTML("beforeend", html);
+    }, `<a id="test-link" style="position: fixed; z-index: 9999; inset: 0 auto auto 0" ${attributes}>link</a>`);
+  const click = (options = {}) => page.click("#test-link", { noWaitAfter: true, ...options });
+  const attempts: [url: string, leave: (url: string) => Promise<unknown>][] = [
+    ["https://a.test/plain", (url) => link(`href="${url}"`).then(() => click())],
+    ["https://a.test/blank", (url) => link(`href="${url}" target="_blank"`).then(() => click())],
+    ["https://a.test/middle", (url) => link(`href="${url}"`).then(() => click({ button: "middle" }))],
+    ["https://a.test/script", (url) => page.evaluate((address) => void open(address), url)],
+    ["https://a.test/dropped", (url) => dropLink(page, url)],
+    ["mailto:someone@a.test", (url) => link(`href="${url}"`).then(() => click())],
+  ];
+  const before = page.url();
+  for (const [url, leave] of attempts) {
+    await leave(url);
+    const told = () =>
+      program.log().filter((entry) => String(entry.msg).startsWith("nav.") && entry.url === url);
+    await vi.waitFor(() => expect(told(), url).toHaveLength(1));
+    expect(told()[0]?.msg, url).toBe(url.startsWith("https:") ? "nav.external" : "nav.deny");
+  }
+  expect(page.url()).toBe(before);
+  expect(page.context().pages()).toHaveLength(1);
+  const web = attempts.map(([url]) => url).filter((url) => url.startsWith("https:"));
+  await vi.waitFor(() => expect(opened().trim().split("\n").sort()).toEqual(web.sort()));
+});
+
+test("other sites get nothing, neither inside the window nor in a browser", async () => {
+  const { page, workspace } = program;
+  writeFileSync(join(workspace, "secret.txt"), "secret");
+  const { apiBase, rawBase } = await page.evaluate(() => {
+    const { desktop } = globalThis as unknown as { desktop: DesktopBridge };
+    return { apiBase: desktop.apiBase, rawBase: desktop.fs.rawBase };
+  });
+  const file = `${rawBase}?root=${encodeURIComponent(workspace)}&path=secret.txt`;
+  expect(await page.evaluate((url) => fetch(url).then((answer) => answer.text()), file)).toBe("secret");
+
+  site = createServer(async (request, response) => {
+    if (request.method === "POST")
+      found.set(request.url ?? "", JSON.parse(String(await once(request, "data"))));
+    response.setHeader("content-type", "text/html");
+    response.end(`<script type="module">
+      const read = (url, options) => fetch(url, options).then((answer) => answer.text(), () => "refused");
+      const workspace = JSON.stringify({ name: "planted", path: "/" });
+      await read("${apiBase}/api/workspaces", { method: "POST", mode: "no-cors", body: workspace });
+      const found = [typeof desktop, await read("${file}"), await read("${apiBase}/api/workspaces")];
+      await fetch(location.pathname, { method: "POST", body: JSON.stringify(found) });
+    </script>`);
+  });
+  await once(site.listen(0, "127.0.0.1"), "listening");
+  const address = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
+  await page.evaluate((src) => {
+    document.body.append(Object.assign(document.createElement("iframe"), { src }));
+  }, `${address}/embedded`);
+  const args = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
+  const browser = await chromium.launch({ executablePath: "/usr/bin/chromium", args });
+  await (await browser.newPage()).goto(`${address}/elsewhere`);
+  await vi.waitFor(() => expect(found.size).toBe(2), 10_000);
+  await browser.close();
+
+  expect([...found.values()]).toEqual(Array(2).fill(["undefined", "refused", "refused"]));
+  const workspaces = await page.evaluate(
+    (url) => fetch(url).then((answer) => answer.text()),
+    `${apiBase}/api/workspaces`,
+  );
+  expect(workspaces).not.toContain("planted");
+});
