@@ -92,11 +92,14 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Runnin
 }
 
 /** Starts the program without waiting for a window. */
-export function launch(home: string, { env, program = PROGRAM }: ProgramOptions = {}): ChildProcess {
+export function launch(
+  home: string,
+  { env, program = PROGRAM, output = false }: ProgramOptions & { output?: boolean } = {},
+): ChildProcess {
   rmSync(portFile(home), { force: true });
   return spawn(program, [], {
     env: { ...process.env, HOME: home, XDG_CONFIG_HOME: "", ORVEK_TEST_DEBUGGING_PORT: "0", ...env },
-    stdio: process.env.SHOW_OUTPUT ? "inherit" : "ignore",
+    stdio: output ? "pipe" : process.env.SHOW_OUTPUT ? "inherit" : "ignore",
   });
 }
 
