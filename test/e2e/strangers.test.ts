@@ -1,11 +1,12 @@
 /** What the program keeps from web sites, wherever they are open. */
+import { execFileSync, spawn } from "node:child_process";
 import { once } from "node:events";
 import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { chromium, type Page } from "playwright-core";
+import { chromium } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { DesktopBridge } from "#bridge/desktop.ts";
 import { givenDisplay } from "../fixtures/display.ts";
@@ -13,6 +14,10 @@ import { prompt } from "./conversation.ts";
 import { type RunningProgram, startProgram } from "./program.ts";
 
 givenDisplay();
+const BROWSER_FLAGS = [
+  "--no-first-run",
+  ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
+];
 let program: RunningProgram;
 let folder: string;
 let site: Server;
@@ -35,14 +40,6 @@ afterAll(async () => {
 
 const opened = () => (existsSync(join(folder, "opened")) ? readFileSync(join(folder, "opened"), "utf8") : "");
 
-async function dropLink(page: Page, url: string): Promise<void> {
-  const session = await page.context().newCDPSession(page);
-  const data = { items: [{ mimeType: "text/uri-list", data: url }], dragOperationsMask: 1 };
-  for (const type of ["dragEnter", "dragOver", "drop"] as const) {
-    await session.send("Input.dispatchDragEvent", { type, x: 300, y: 300, data });
-  }
-}
-
 test("no link of any kind moves the window", async () => {
   const { page } = program;
   const link = (attributes: string) =>
@@ -56,7 +53,6 @@ test("no link of any kind moves the window", async () => {
     ["https://a.test/blank", (url) => link(`href="${url}" target="_blank"`).then(() => click())],
     ["https://a.test/middle", (url) => link(`href="${url}"`).then(() => click({ button: "middle" }))],
     ["https://a.test/script", (url) => page.evaluate((address) => void open(address), url)],
-    ["https://a.test/dropped", (url) => dropLink(page, url)],
     ["mailto:someone@a.test", (url) => link(`href="${url}"`).then(() => click())],
   ];
   const before = page.url();
@@ -71,6 +67,40 @@ test("no link of any kind moves the window", async () => {
   expect(page.context().pages()).toHaveLength(1);
   const web = attempts.map(([url]) => url).filter((url) => url.startsWith("https:"));
   await vi.waitFor(() => expect(opened().trim().split("\n").sort()).toEqual(web.sort()));
+});
+
+test("nor does one that is dragged in from another program", async () => {
+  const { page } = program;
+  const link = "<a href='https://a.test/dragged' style='position: fixed; inset: 0'>drag me</a>";
+  const other = spawn(
+    "chromium",
+    [
+      `--user-data-dir=${folder}/profile`,
+      "--class=stranger",
+      `--app=data:text/html,${link}`,
+      ...BROWSER_FLAGS,
+    ],
+    { stdio: "ignore" },
+  );
+  const ended = once(other, "exit");
+  try {
+    const mouse = (...args: string[]) => execFileSync("xdotool", args, { encoding: "utf8" });
+    const [window = ""] = mouse("search", "--sync", "--onlyvisible", "--class", "stranger").split("\n");
+    mouse("windowsize", "--sync", window, "400", "300", "windowmove", "--sync", window, "0", "0");
+    mouse("windowactivate", "--sync", window, "mousemove", "200", "200", "mousedown", "1");
+    const arrived = page.evaluate(
+      () => new Promise((done) => addEventListener("dragover", () => done(true))),
+    );
+    for (let step = 0; step < 20; step++) mouse("mousemove_relative", "40", "20", "sleep", "0.02");
+    expect(await arrived).toBe(true);
+    mouse("mouseup", "1");
+    await page.waitForTimeout(500);
+  } finally {
+    other.kill();
+    await ended;
+  }
+  expect(page.url()).toContain("bundle.orvek-app.localhost");
+  expect(page.context().pages()).toHaveLength(1);
 });
 
 test("other sites get nothing, neither inside the window nor in a browser", async () => {
@@ -100,8 +130,7 @@ test("other sites get nothing, neither inside the window nor in a browser", asyn
   await page.evaluate((src) => {
     document.body.append(Object.assign(document.createElement("iframe"), { src }));
   }, `${address}/embedded`);
-  const args = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
-  const browser = await chromium.launch({ executablePath: "/usr/bin/chromium", args });
+  const browser = await chromium.launch({ executablePath: "/usr/bin/chromium", args: BROWSER_FLAGS });
   await (await browser.newPage()).goto(`${address}/elsewhere`);
   await vi.waitFor(() => expect(found.size).toBe(2), 10_000);
   await browser.close();
