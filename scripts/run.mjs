@@ -2,8 +2,7 @@
 // runs the command's own script on the Node that the packages bring. So it uses nothing but Node's own modules and no
 // syntax newer than Node 20.
 import { spawn, spawnSync } from "node:child_process";
-import { createHash } from "node:crypto";
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { constants } from "node:os";
 import { delimiter, dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -53,19 +52,31 @@ installSystemPackages(NEEDS[command]);
 hand(join(root, "scripts", `${command}.ts`));
 
 function installPackages() {
-  const lock = createHash("sha256")
-    .update(readFileSync(join(root, "package-lock.json")))
-    .digest("hex");
-  const stamp = join(root, "node_modules", ".installed-lock");
-  if (existsSync(stamp) && readFileSync(stamp, "utf8") === lock) return;
+  if (packagesAreInstalled()) return;
   say("Installing the packages (about 2 GB, once) ...");
-  const npm = spawnSync("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"], {
+  // Not `npm ci`: some agents name packages for other systems that the registry doesn't have, so no lock file can.
+  const npm = spawnSync("npm", ["install", "--no-save", "--no-audit", "--no-fund", "--loglevel=error"], {
     cwd: root,
     stdio: "inherit",
   });
   if (npm.status !== 0)
     fail("The packages could not be installed. npm says why above; then run the command again.");
-  writeFileSync(stamp, lock);
+}
+
+/** npm writes down what it has installed, in the form of the lock file. */
+function packagesAreInstalled() {
+  const wanted = JSON.parse(readFileSync(join(root, "package-lock.json"), "utf8")).packages;
+  let installed = {};
+  try {
+    installed = JSON.parse(readFileSync(join(root, "node_modules", ".package-lock.json"), "utf8")).packages;
+  } catch {
+    // Nothing has been installed yet.
+  }
+  return Object.entries(wanted).every(([path, { optional, integrity }]) => {
+    const present = installed[path];
+    // Optional packages are left out where they are for another system.
+    return path === "" || (present ? present.integrity === integrity : optional);
+  });
 }
 
 function installSystemPackages(needs) {
