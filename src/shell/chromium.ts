@@ -4,6 +4,7 @@ import { childProcessGone } from "./chromium/child-processes.ts";
 import { ColorScheme } from "./chromium/color-scheme.ts";
 import type { BrowserSettings } from "./chromium/command.ts";
 import { findBrowser } from "./chromium/find-browser.ts";
+import { Navigation } from "./chromium/navigation.ts";
 import { Schemes } from "./chromium/schemes.ts";
 import { ChromiumWindows } from "./chromium/windows.ts";
 import { isDesktopDark } from "./desktop/dark-desktop.ts";
@@ -30,18 +31,18 @@ export function createChromiumShell(settings: ShellSettings): DesktopShell {
     debuggingPort: settings.debuggingPort,
   };
   const childGone = new Signal<[ChildProcessGone]>();
-  const browser = new Browser(browserSettings, (line) => {
-    const gone = childProcessGone(line);
-    if (gone) childGone.emit(gone);
-  });
   const schemes = new Schemes();
-  const colorScheme = new ColorScheme();
-  const windows = new ChromiumWindows({
-    product: `${name.replaceAll(" ", "")}/${version}`,
-    browser,
-    schemes,
-    colorScheme,
+  const navigation = new Navigation(schemes);
+  const browser = new Browser(browserSettings, {
+    onOutput(line) {
+      const gone = childProcessGone(line);
+      if (gone) childGone.emit(gone);
+    },
+    onWindowRefused: (url) => navigation.windowRefused(url),
   });
+  const colorScheme = new ColorScheme();
+  const product = `${name.replaceAll(" ", "")}/${version}`;
+  const windows = new ChromiumWindows({ product, browser, schemes, navigation, colorScheme });
   const instance = new SingleInstance(folders.userData);
   const quitting = new Quitting(settings.relaunchCommand, () => browser.close());
 

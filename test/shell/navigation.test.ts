@@ -12,6 +12,7 @@ const PAGE = `
   <a id="mail" href="mailto:a@a.test">m</a>
   <a id="file" href="file:///etc/passwd">f</a>
   <a id="inside" href="test-app://bundle/inside">i</a>
+  <iframe id="sandbox" sandbox="allow-scripts allow-popups" srcdoc="<a target=_blank href=https://a.test/sandbox>s</a>"></iframe>
   <form target="_blank" action="https://a.test/form"><button id="form">f</button></form>`;
 
 const ATTEMPTS: [string, (user: Page) => Promise<unknown>, string[]][] = [
@@ -26,6 +27,11 @@ const ATTEMPTS: [string, (user: Page) => Promise<unknown>, string[]][] = [
   ["the middle button", (user) => user.click("#plain", { button: "middle" }), ["open https://a.test/plain"]],
   ["a form with a target", (user) => user.click("#form"), ["open https://a.test/form"]],
   ["window.open", (user) => user.evaluate("open('https://a.test/open')"), ["open https://a.test/open"]],
+  [
+    "a frame that may open windows",
+    (user) => user.frameLocator("#sandbox").locator("a").click(),
+    ["open https://a.test/sandbox"],
+  ],
   ["a browser key", (user) => user.keyboard.press("Control+n"), []],
   ["a plain link", (user) => user.click("#plain", { noWaitAfter: true }), ["go https://a.test/plain"]],
   ["a mail link", (user) => user.click("#mail"), ["go mailto:a@a.test"]],
@@ -47,9 +53,9 @@ test("pages open no windows and leave only for allowed addresses", async () => {
   for (const [attempt, act, expected] of ATTEMPTS) {
     refused.length = 0;
     await act(user);
-    await user.waitForTimeout(150);
-    expect(refused, attempt).toEqual(expected);
-    expect(user.context().pages(), attempt).toHaveLength(1);
+    await user.waitForTimeout(100);
+    await soon(() => expect(refused, attempt).toEqual(expected));
+    await soon(() => expect(user.context().pages(), attempt).toHaveLength(1));
   }
   expect(window.url()).toBe("test-app://bundle/#handled");
 

@@ -2,6 +2,7 @@ import { spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { createInterface } from "node:readline";
 import type { Readable, Writable } from "node:stream";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
 import { type BlankPage, type BrowserSettings, startCommand, windowArguments } from "./command.ts";
 import { findBrowser } from "./find-browser.ts";
@@ -11,6 +12,9 @@ import { BrowserPipe, type Session } from "./pipe.ts";
 const WINDOW_LIMIT_MS = 60_000;
 /** The browser writes what pages stored within this time; killed at once it would lose the last seconds. */
 const CLOSE_LIMIT_MS = 3000;
+
+/** How long a window that nobody here opened may take to say what it wants to show. */
+const ADDRESS_LIMIT_MS = 200;
 
 /** The browser complains about every missing service of the desktop, none of which keeps it from opening windows. */
 const NOTABLE_ERROR = /^\[[^\]]*:ERROR:(?!dbus)[^\]]*\] (.+)/;
@@ -22,19 +26,25 @@ export interface Target {
   readonly pipe: BrowserPipe;
 }
 
+export interface BrowserWatcher {
+  onOutput(line: string): void;
+  /** The browser was about to open a window of its own for this address, say from a menu. */
+  onWindowRefused(url: string): void;
+}
+
 /**
  * The browser that draws the windows. It runs only while there are any: the first window starts it, and the next one
  * after the last was closed, or after it has died, starts it again.
  */
 export class Browser {
   readonly #settings: BrowserSettings;
-  readonly #onOutput: (line: string) => void;
+  readonly #watcher: BrowserWatcher;
   #running: RunningBrowser | undefined;
   #closed = false;
 
-  constructor(settings: BrowserSettings, onOutput: (line: string) => void) {
+  constructor(settings: BrowserSettings, watcher: BrowserWatcher) {
     this.#settings = settings;
-    this.#onOutput = onOutput;
+    this.#watcher = watcher;
   }
 
   /** Opens a window with a blank page, which waits for the caller to let it run. */
@@ -42,7 +52,7 @@ export class Browser {
     await this.#running?.closing;
     if (this.#closed) throw new Error(`${this.#settings.name} is about to end`);
     if (!this.#running || this.#running.hasEnded) {
-      this.#running = new RunningBrowser(this.#settings, this.#onOutput);
+      this.#running = new RunningBrowser(this.#settings, this.#watcher);
     }
     return this.#running.openWindow(page);
   }
@@ -61,7 +71,7 @@ class RunningBrowser {
   closing: Promise<void> | undefined;
 
   readonly #settings: BrowserSettings;
-  readonly #onOutput: (line: string) => void;
+  readonly #watcher: BrowserWatcher;
   readonly #ended = Promise.withResolvers<void>();
   readonly #expected = new Map<string, (window: Target) => void>();
   readonly #windows = new Set<Session>();
@@ -70,9 +80,9 @@ class RunningBrowser {
   /** The last things that went wrong, for whoever waits for a window in vain. */
   #errors: string[] = [];
 
-  constructor(settings: BrowserSettings, onOutput: (line: string) => void) {
+  constructor(settings: BrowserSettings, watcher: BrowserWatcher) {
     this.#settings = settings;
-    this.#onOutput = onOutput;
+    this.#watcher = watcher;
   }
 
   async openWindow(page: BlankPage): Promise<Target> {
@@ -172,7 +182,7 @@ class RunningBrowser {
     } else if (info.type !== "page" || info.url.startsWith("devtools:")) {
       session.send("Runtime.runIfWaitingForDebugger").catch(() => undefined);
     } else {
-      closeUnasked(target);
+      closeUnasked(target).then((url) => this.#watcher.onWindowRefused(url));
     }
   }
 
@@ -189,15 +199,23 @@ class RunningBrowser {
   #hear(line: string): void {
     const [, error] = NOTABLE_ERROR.exec(line) ?? [];
     if (error) this.#errors = [...this.#errors.slice(-2), error];
-    this.#onOutput(line);
+    this.#watcher.onOutput(line);
   }
 }
 
-/** Closes a window that nobody here opened. Nothing leaves it before, and its opener would hang if it stayed paused. */
-async function closeUnasked({ session, pipe, info }: Target): Promise<void> {
+/**
+ * Closes a window that nobody here opened, and answers what it was to show. Nothing leaves it before; but it must run
+ * for a moment, or its opener would hang.
+ */
+async function closeUnasked({ session, pipe, info }: Target): Promise<string> {
+  const firstRequest = new Promise<string>((resolve) => {
+    session.on("Fetch.requestPaused", ({ request }) => resolve(request.url));
+  });
   await Promise.allSettled([
     session.send("Fetch.enable", { patterns: [{ urlPattern: "*" }] }),
     session.send("Runtime.runIfWaitingForDebugger"),
-    pipe.browser.send("Target.closeTarget", { targetId: info.targetId }),
   ]);
+  const url = info.url || (await Promise.race([firstRequest, sleep(ADDRESS_LIMIT_MS, "about:blank")]));
+  await pipe.browser.send("Target.closeTarget", { targetId: info.targetId }).catch(() => undefined);
+  return url;
 }

@@ -44,10 +44,11 @@ const FLAGS = [
   "--disable-features=LocalNetworkAccessChecks",
 ];
 
-/** Cookies of embedded sites work, and the browser offers nothing of its own over the pages. */
+/** Cookies of embedded sites work, downloads ask for their place, and nothing of the browser's own covers the pages. */
 const FIRST_PREFERENCES = {
   autofill: { credit_card_enabled: false, profile_enabled: false },
   credentials_enable_service: false,
+  download: { prompt_for_download: true },
   profile: { cookie_controls_mode: 0 },
   translate: { enabled: false },
 };

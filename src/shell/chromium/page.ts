@@ -35,9 +35,6 @@ export interface PageOwner {
 
 /** The page in a window, for as long as the browser that shows it lives. */
 export class Page implements LoadingRules {
-  /** Where the page is, as the browser calls it. */
-  url = "";
-
   readonly target: Target;
   /** The browser that showed it has died. */
   isGone = false;
@@ -48,11 +45,12 @@ export class Page implements LoadingRules {
   readonly #embeddedPages: EmbeddedPages;
   /** The only origin whose top page reaches the host: that of the address which the host loaded. */
   #origin = "";
+  /** What the host last asked for. */
   #requested = "";
+  #shown = "";
   #scriptId: string | undefined;
   #hangs = false;
   #showsError = false;
-  /** Until then there is the blank page that a window starts with, which is no place to go back to. */
   #hasLoaded = false;
 
   constructor(target: Target, owner: PageOwner) {
@@ -62,6 +60,11 @@ export class Page implements LoadingRules {
     this.#foreignFrames = new ForeignFrames(target, owner.around);
     this.#embeddedPages = new EmbeddedPages(target.session, this.#foreignFrames);
     this.#listen();
+  }
+
+  /** Where the page is, or is about to be, as the browser calls it. */
+  get url(): string {
+    return this.#isBlank ? this.#requested : this.#shown;
   }
 
   /** Sets up all that must be there before the first document, then lets the page run. */
@@ -149,18 +152,17 @@ export class Page implements LoadingRules {
         if (!(error instanceof PageGoneError)) console.error("A page's message was not followed:", error);
       });
     });
-    // Only what slips past the guard in the page gets as far as this.
-    session.on("Page.windowOpen", ({ url }) => this.#owner.around.navigation.windowRefused(url));
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.id !== info.targetId) return;
-      this.url = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? "");
+      this.#shown = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? "");
       this.#showsError = frame.unreachableUrl !== undefined;
     });
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
-      if (frameId === info.targetId) this.url = url;
+      if (frameId === info.targetId) this.#shown = url;
     });
     session.on("Page.loadEventFired", () => {
-      if (this.#showsError || this.url === "" || this.url.startsWith("data:")) return;
+      if (this.#isBlank || this.#showsError) return;
+      // The blank page is no place to go back to.
       if (!this.#hasLoaded) session.send("Page.resetNavigationHistory").catch(() => undefined);
       this.#hasLoaded = true;
       events.loadFinished.emit();
@@ -176,6 +178,11 @@ export class Page implements LoadingRules {
       this.#hangs = !responsive;
       (responsive ? events.responsive : events.unresponsive).emit();
     });
+  }
+
+  /** Before anything has been loaded, a window shows the blank page that it was opened with. */
+  get #isBlank(): boolean {
+    return this.#shown === "" || this.#shown.startsWith("data:");
   }
 
   async #navigate(url: string): Promise<void> {
@@ -212,15 +219,18 @@ export class Page implements LoadingRules {
   async #hear({ executionContextId, payload }: Protocol.Runtime.BindingCalledEvent): Promise<void> {
     const document = this.#documents.calling(executionContextId);
     if (!document) return;
+    const { navigation, schemes } = this.#owner.around;
     const message: GuardReport | PageCall = JSON.parse(payload);
     if (!("guard" in message)) {
       if (this.#mayCall(document)) await this.#answer(document, message);
     } else if (message.guard === "focus") {
       document.isFocused = message.isFocused;
     } else if (message.guard === "window-open") {
-      this.#owner.around.navigation.windowRefused(message.url);
-    } else if (this.#owner.around.navigation.allows(message.url)) {
-      await this.#navigate(this.#owner.around.schemes.browserUrl(message.url));
+      navigation.windowRefused(message.url);
+    } else if (document.frameId !== this.target.info.targetId) {
+      navigation.refused(message.url);
+    } else if (navigation.allows(message.url)) {
+      await this.#navigate(schemes.browserUrl(message.url));
     }
   }
 

@@ -38,6 +38,7 @@ export class ChromiumWindow implements ShellWindow, PageOwner {
   readonly onConsoleMessage = this.events.consoleMessage.listen;
 
   #page!: Page;
+  #prepared!: Promise<void>;
   #isMaximized = false;
   #reopening: Promise<void> | undefined;
 
@@ -46,13 +47,20 @@ export class ChromiumWindow implements ShellWindow, PageOwner {
     this.around = around;
   }
 
+  /** Opens a window, whose page is `prepared` a little later. */
   static async open(options: WindowOptions, around: WindowSurroundings): Promise<ChromiumWindow> {
     const window = new ChromiumWindow(options, around);
     await window.#open();
     return window;
   }
 
+  prepared(): Promise<void> {
+    return this.#prepared;
+  }
+
   async load(url: string): Promise<void> {
+    if (this.#page.isGone) await this.#open();
+    await this.#prepared;
     await this.#page.load(this.around.schemes.browserUrl(url));
   }
 
@@ -132,15 +140,16 @@ export class ChromiumWindow implements ShellWindow, PageOwner {
       if (how === "closed") this.events.closed.emit();
       else this.events.pageGone.emit({ reason: "crashed", exitCode: 1 });
     });
-    await page.prepare();
+    this.#prepared = page.prepare();
   }
 
   #reopen(): Promise<void> {
     this.#reopening ??= (async () => {
       const { url } = this.#page;
       await this.#open();
+      await this.#prepared;
       if (this.#isMaximized) await this.#setState("maximized");
-      await this.#page.load(url);
+      if (url) await this.#page.load(url);
     })().finally(() => {
       this.#reopening = undefined;
     });

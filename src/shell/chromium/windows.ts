@@ -1,20 +1,17 @@
 import type { ShellWindow, ShellWindows, WindowOptions } from "../port.ts";
 import { Signal } from "../signal.ts";
 import { Channels } from "./channels.ts";
-import { Navigation } from "./navigation.ts";
 import { ChromiumWindow, type WindowSurroundings } from "./window.ts";
 
 export class ChromiumWindows implements ShellWindows {
   readonly #channels = new Channels();
-  readonly #navigation: Navigation;
   readonly #around: WindowSurroundings;
   readonly #windows = new Set<ChromiumWindow>();
   readonly #allClosed = new Signal<[]>();
   readonly onAllClosed = this.#allClosed.listen;
 
-  constructor(around: Omit<WindowSurroundings, "channels" | "navigation">) {
-    this.#navigation = new Navigation(around.schemes);
-    this.#around = { ...around, channels: this.#channels, navigation: this.#navigation };
+  constructor(around: Omit<WindowSurroundings, "channels">) {
+    this.#around = { ...around, channels: this.#channels };
   }
 
   async create(options: WindowOptions): Promise<ShellWindow> {
@@ -24,6 +21,7 @@ export class ChromiumWindows implements ShellWindows {
       this.#windows.delete(window);
       if (this.#windows.size === 0) this.#allClosed.emit();
     });
+    await window.prepared();
     return window;
   }
 
@@ -40,10 +38,10 @@ export class ChromiumWindows implements ShellWindows {
   }
 
   onWindowOpen(listener: (url: string) => void): void {
-    this.#navigation.onWindowOpen(listener);
+    this.#around.navigation.onWindowOpen(listener);
   }
 
   setNavigationGuard(...guard: Parameters<ShellWindows["setNavigationGuard"]>): void {
-    this.#navigation.setNavigationGuard(...guard);
+    this.#around.navigation.setNavigationGuard(...guard);
   }
 }

@@ -17,7 +17,7 @@ export function guardDocument(report: (report: GuardReport) => void, homeOrigin:
   const opensWindow = (target: string | null) => !!target && !/^_(self|top|parent)$/i.test(target);
 
   /** Acts on an event after all listeners of the page, if none of them has handled it. */
-  function onUnhandled<Type extends "click" | "submit" | "keydown">(
+  function onUnhandled<Type extends "click" | "contextmenu" | "submit" | "keydown">(
     type: Type,
     act: (event: WindowEventMap[Type]) => void,
   ): void {
@@ -95,6 +95,15 @@ export function guardDocument(report: (report: GuardReport) => void, homeOrigin:
   onUnhandled("keydown", (event) => {
     const held = event.ctrlKey || event.metaKey ? "Ctrl " : event.shiftKey ? "Shift " : "";
     if (browserKeys.test(held + event.key)) event.preventDefault();
+  });
+
+  // Of the browser's menu an application needs what it offers for texts, links and pictures.
+  onUnhandled("contextmenu", (event) => {
+    const target = event.composedPath()[0];
+    const hasMenu =
+      target instanceof Element &&
+      target.closest("a[href], img, video, audio, input, textarea, [contenteditable]");
+    if (!hasMenu && !getSelection()?.toString()) event.preventDefault();
   });
 
   // The window has the focus while any of its documents has it.
