@@ -23,16 +23,13 @@ export function registerNotificationIpc(shell: DesktopShell, ensureWindow: () =>
   }
 
   async function activate(route: string | undefined): Promise<void> {
+    if (route) pendingActivation = { route };
     await ensureWindow();
     await raiseFirstWindow(shell);
-    if (!route) return;
     const [window] = windows.all();
-    if (window && window === readyWindow) {
-      pendingActivation = null;
-      window.send(IpcChannels.NotificationActivated, { route });
-    } else {
-      pendingActivation = { route };
-    }
+    if (!window || window !== readyWindow || !pendingActivation) return;
+    window.send(IpcChannels.NotificationActivated, pendingActivation);
+    pendingActivation = null;
   }
 
   windows.on(IpcChannels.NotificationShow, (_window, notification: DesktopNotification) => {

@@ -14,7 +14,10 @@ export function attachRendererCrashRecovery(window: ShellWindow, dialogs: ShellD
   let hangLimit: NodeJS.Timeout | undefined;
 
   function recover(reason: string): void {
-    if (crashes.record()) return giveUp(reason);
+    if (crashes.record()) {
+      giveUp(reason);
+      return;
+    }
     appendDesktopLog("renderer.reload", { reason }, "warn");
     window.reload().catch((error) => {
       appendDesktopLog("renderer.reload.failed", { reason, error }, "error");
