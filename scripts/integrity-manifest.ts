@@ -7,7 +7,10 @@ import { createIntegrityManifest, type IntegrityScope } from "#main/integrity/ma
 import { collectScopePaths } from "#main/integrity/scope-files.ts";
 
 /** Nothing else vouches for programs here, so every file counts. */
-const SCOPES: IntegrityScope[] = ["server", "runtime-deps", "native"].map((path) => ({ path, filter: "all" }));
+const SCOPES: IntegrityScope[] = ["server", "runtime-deps", "native"].map((path) => ({
+  path,
+  filter: "all",
+}));
 
 export async function writeIntegrityManifest(resources: string, manifest: string): Promise<void> {
   const paths = (await Promise.all(SCOPES.map((scope) => collectScopePaths(resources, scope)))).flat();

@@ -14,6 +14,8 @@ export interface VirtualDisplay {
   name: string;
   /** Writes a picture of the screen now. */
   picture(path: string): Promise<void>;
+  /** Red, green and blue of one pixel now. */
+  colorAt(x: number, y: number): Promise<number[]>;
   /** Writes a picture every second until the display ends. */
   keepPicture(path: string): void;
   end(): Promise<void>;
@@ -30,8 +32,10 @@ export async function startVirtualDisplay(): Promise<VirtualDisplay> {
   const windowManager = spawn("openbox", [], { stdio: "ignore", env: { ...process.env, DISPLAY: name } });
   let timer: NodeJS.Timeout | undefined;
 
+  const readScreen = async () => screenOf(await readFile(join(folder, "Xvfb_screen0")));
+
   async function picture(path: string): Promise<void> {
-    const png = pngOfScreen(await readFile(join(folder, "Xvfb_screen0")));
+    const png = pngOf(await readScreen());
     // Whoever looks at the picture never sees half of it.
     await writeFile(`${path}.new`, png);
     await rename(`${path}.new`, path);
@@ -40,6 +44,10 @@ export async function startVirtualDisplay(): Promise<VirtualDisplay> {
   return {
     name,
     picture,
+    async colorAt(x, y) {
+      const { pixels, bytesPerLine } = await readScreen();
+      return [...pixels.subarray(y * bytesPerLine + x * 4, y * bytesPerLine + x * 4 + 3)].reverse();
+    },
     keepPicture(path) {
       timer = setInterval(() => picture(path).catch(() => undefined), PICTURE_EVERY_MS);
     },
@@ -66,18 +74,29 @@ async function endProgram(program: ChildProcess): Promise<void> {
   await ended;
 }
 
+interface Screen {
+  width: number;
+  height: number;
+  bytesPerLine: number;
+  /** Blue, green, red and an unused byte for each. */
+  pixels: Buffer;
+}
+
 /** The display keeps its screen in a file of the X window dump format: a header of 32-bit words, colours, pixels. */
-function pngOfScreen(dump: Buffer): Buffer {
+function screenOf(dump: Buffer): Screen {
   const word = (index: number) => dump.readUInt32BE(index * 4);
-  const [width, height, bytesPerLine, colours] = [word(4), word(5), word(12), word(19)];
-  const pixels = word(0) + colours * 12;
+  const pixels = dump.subarray(word(0) + word(19) * 12);
+  return { width: word(4), height: word(5), bytesPerLine: word(12), pixels };
+}
+
+function pngOf({ width, height, bytesPerLine, pixels }: Screen): Buffer {
   const rows = Buffer.alloc(height * (1 + width * 3));
   for (let y = 0, to = 0; y < height; y++) {
     rows[to++] = 0;
-    for (let x = 0, from = pixels + y * bytesPerLine; x < width; x++, from += 4) {
-      rows[to++] = dump[from + 2] ?? 0;
-      rows[to++] = dump[from + 1] ?? 0;
-      rows[to++] = dump[from] ?? 0;
+    for (let x = 0, from = y * bytesPerLine; x < width; x++, from += 4) {
+      rows[to++] = pixels[from + 2] ?? 0;
+      rows[to++] = pixels[from + 1] ?? 0;
+      rows[to++] = pixels[from] ?? 0;
     }
   }
   const header = Buffer.alloc(13);
