@@ -74,7 +74,7 @@ export interface AgentBinary {
   resolveBuildSource(): string;
   prepareExtras?(
     destination: string,
-    options: { stripSourceArtifacts?: boolean; bundle?: BundleScript },
+    options: { stripSourceArtifacts?: boolean; bundle: BundleScript },
   ): void | Promise<void>;
 }
 

@@ -4,12 +4,14 @@ import { claudeCodeHarness } from "./claude-code.ts";
 import { codexHarness } from "./codex.ts";
 import { kelvoraHarness } from "./kelvora.ts";
 import { opencodeHarness } from "./opencode.ts";
+import { piHarness } from "./pi.ts";
 
 export const ALL_AGENT_HARNESSES: AgentHarness[] = [
   claudeCodeHarness,
   codexHarness,
   opencodeHarness,
   kelvoraHarness,
+  piHarness,
 ];
 
 export const KNOWN_AGENT_IDS = ALL_AGENT_HARNESSES.map((harness) => harness.id);
@@ -18,7 +20,7 @@ export const AGENT_ORDER_FALLBACK = [...KNOWN_AGENT_IDS];
 /** The one that a new user starts with. */
 export const DEFAULT_AGENT_IDS = [opencodeHarness.id];
 /** Packaged only when the build asks for them. */
-export const OPT_IN_AGENT_IDS = [kelvoraHarness.id];
+export const OPT_IN_AGENT_IDS = [kelvoraHarness.id, piHarness.id];
 
 /** The name of each agent's program inside the runtime folder. */
 export const AGENT_BINARY_NAME: Record<string, string> = Object.fromEntries(

@@ -9,6 +9,7 @@ import { FILE_HISTORY_PLUGIN_SOURCE } from "./file-history-plugin.ts";
 import { ORVEK_SYSTEM_PROMPT } from "./identity.ts";
 import { type ResolvedModel, resolveDefaultModel, resolveSmallModel, usableProvider } from "./model-slots.ts";
 import { writeOwnedFile } from "./owned-file.ts";
+import { versionedAddress } from "./provider-address.ts";
 
 export const OPENCODE_ENV_STRATEGY = "opencode-config";
 export const CONFIG_SHELL_FILE = "opencode.json";
@@ -105,11 +106,6 @@ function providerEntry(provider: ModelProvider) {
       providerModelIds(provider).map((id) => [id, opencodeModelEntry(providerModelOptions(provider, id))]),
     ),
   };
-}
-
-function versionedAddress(address: string): string {
-  const bare = address.replace(/\/+$/, "");
-  return bare.endsWith("/v1") ? bare : `${bare}/v1`;
 }
 
 function modelName({ provider, model }: ResolvedModel): string {

@@ -62,7 +62,7 @@ afterAll(async () => {
   service.close();
 });
 
-describe.each(["claude-code", "opencode"])("%s", (id) => {
+describe.each(["claude-code", "opencode", "pi"])("%s", (id) => {
   let agent: AgentDescriptor;
   beforeAll(() => {
     const harnesses = createHarnessRegistry(ALL_AGENT_HARNESSES);
@@ -124,8 +124,8 @@ describe.each(["claude-code", "opencode"])("%s", (id) => {
   });
 });
 
-test("OpenCode tells of its edits before and after", () => {
-  const file = join(bench.folder, "opencode.md");
+test.each(["opencode", "pi"])("%s tells of its edits before and after", (id) => {
+  const file = join(bench.folder, `${id}.md`);
   expect(reportedEdits.filter((edit) => edit.includes(file))).toEqual([
     `pre-edit ${file} false`,
     `post-edit ${file} true`,
