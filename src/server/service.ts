@@ -20,6 +20,8 @@ import { openDatabase } from "./database/database.ts";
 import { lockFolder } from "./database/folder-lock.ts";
 import { GlobalEventHub } from "./events/global-events.ts";
 import { eventRoutes } from "./events/routes.ts";
+import { createGit } from "./git/git.ts";
+import { gitRoutes } from "./git/routes.ts";
 import { answerFailures, answerUnknownPath } from "./http/failures.ts";
 import { listen } from "./http/listener.ts";
 import { guardOrigin } from "./http/origin-guard.ts";
@@ -124,6 +126,7 @@ export async function startService({ settings, environment, log }: ServiceOption
     store: modelStore,
     changeEnvironment: (change) => live.changeEnvironment(change),
   });
+  const git = createGit((path) => Boolean(conversations.findByFolder(path) ?? workspaces.findByFolder(path)));
   const account = createLocalAccount(() => organisationUrl(registry, settings));
 
   const app = new Hono<{ Bindings: HttpBindings }>()
@@ -134,6 +137,7 @@ export async function startService({ settings, environment, log }: ServiceOption
     .route("/api/conversations", conversationRoutes({ conversations, onCreated: (id) => live.warmUp(id) }))
     .route("/api/conversations", turnRoutes(live))
     .route("/api/events", eventRoutes(events))
+    .route("/api/git", gitRoutes(git))
     .route("/api/models", modelRoutes({ models, agentsWithOwnModel: agents.namesWithOwnModel }))
     .route("/api/plugins", pluginRoutes())
     .route("/api/workspaces", workspaceRoutes(workspaces))

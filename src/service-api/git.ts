@@ -10,7 +10,9 @@ export interface GitStatus {
 }
 
 export interface GitFileStatus {
+  /** From the repository's root; a new folder ends with "/". */
   path: string;
+  /** As git shortens it: M(odified), A(dded), D(eleted), R(enamed), U(nmerged) or ? for new ones. */
   status: string;
   staged: boolean;
 }
@@ -25,6 +27,7 @@ export interface GitBranch {
 
 export interface GitLogEntry {
   sha: string;
+  /** Its first line. */
   message: string;
   authorName: string;
   authorEmail: string;

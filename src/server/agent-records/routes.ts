@@ -1,7 +1,7 @@
 import { Hono } from "hono";
 import { z } from "zod";
 import { answerFromAgent } from "../http/failures.ts";
-import { readJson } from "../http/json-body.ts";
+import { readJson } from "../http/input.ts";
 import type { AgentRecords } from "./agent-records.ts";
 
 export function agentRoutes(agents: AgentRecords) {

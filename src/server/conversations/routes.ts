@@ -1,6 +1,6 @@
 import { Hono } from "hono";
 import { z } from "zod";
-import { readJson, wholeNumberQuery } from "../http/json-body.ts";
+import { readJson, wholeNumberQuery } from "../http/input.ts";
 import type { Conversations } from "./conversations.ts";
 
 const DEFAULT_PAGE_SIZE = 20;

@@ -1,7 +1,7 @@
 import { type Context, Hono } from "hono";
 import { z } from "zod";
 import { AUTH_ENV_FIELDS } from "#service-api/models.ts";
-import { readJson } from "../http/json-body.ts";
+import { readJson } from "../http/input.ts";
 import type { ModelSlot, Models } from "./models.ts";
 import { detectProtocols, fetchModels } from "./provider-probe.ts";
 

@@ -6,7 +6,7 @@ import { Hono } from "hono";
 import { z } from "zod";
 import { EventStream } from "../http/event-stream.ts";
 import { answerFromAgent, ServiceFailure } from "../http/failures.ts";
-import { readJson } from "../http/json-body.ts";
+import { readJson } from "../http/input.ts";
 import { describeError } from "../process/log.ts";
 import { frameText } from "./frame-log.ts";
 import type { LiveConversations } from "./live-conversations.ts";

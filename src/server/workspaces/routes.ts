@@ -1,6 +1,6 @@
 import { Hono } from "hono";
 import { z } from "zod";
-import { readJson } from "../http/json-body.ts";
+import { readJson } from "../http/input.ts";
 import type { Workspaces } from "./workspaces.ts";
 
 const name = z.string().trim().min(1, "The project needs a name.");

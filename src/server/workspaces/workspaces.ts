@@ -38,6 +38,8 @@ export function createWorkspaces({ store, removeConversations }: WorkspacesOptio
   return {
     list: () => store.all(),
 
+    findByFolder: (path: string): Workspace | undefined => store.findByRealPath(realpathSync(path)),
+
     create({ name, path }: { name: string; path: string }): Workspace {
       const folder = freeFolder(path);
       const workspace = { id: randomUUID(), name, path: folder.path };
