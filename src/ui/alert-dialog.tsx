@@ -18,6 +18,8 @@ export interface AlertDialogProps {
   destructive?: boolean;
   /** May take its time, and closes the dialog when done. Answer `false` after a failure: then it stays open. */
   onConfirm: () => unknown;
+  /** Who gets the focus afterwards: an element, whoever had it before (true), or whoever has taken it (false) */
+  finalFocus?: () => HTMLElement | boolean;
   children?: ReactNode;
 }
 
@@ -31,6 +33,7 @@ export function AlertDialog({
   cancelLabel,
   destructive = false,
   onConfirm,
+  finalFocus,
   children,
 }: AlertDialogProps) {
   const texts = useKitTexts();
@@ -55,6 +58,7 @@ export function AlertDialog({
             data-floating
             // Enter must not delete anything by accident.
             initialFocus={destructive ? undefined : confirmButton}
+            finalFocus={finalFocus}
             className={classNames(dialogPanel, "max-w-[26rem] overflow-y-auto p-5")}
           >
             <Base.Title className="font-semibold text-lg tracking-[-0.006em] wrap-anywhere">

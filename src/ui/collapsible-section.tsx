@@ -11,20 +11,11 @@ interface HeaderProps {
   onToggle?: () => void;
   /** Buttons at the end; a click on them never folds */
   actions?: ReactNode;
-  /** Of the small arrow, for lists that move the focus themselves */
-  tabIndex?: number;
   className?: string;
 }
 
 /** The head of a group of rows. A click anywhere on it folds the group, and so does the small arrow. */
-export function SectionHeader({
-  label,
-  collapsed = false,
-  onToggle,
-  actions,
-  tabIndex,
-  className,
-}: HeaderProps) {
+export function SectionHeader({ label, collapsed = false, onToggle, actions, className }: HeaderProps) {
   const texts = useKitTexts();
   return (
     <div
@@ -41,7 +32,6 @@ export function SectionHeader({
         <button
           type="button"
           data-face
-          tabIndex={tabIndex}
           aria-expanded={!collapsed}
           aria-label={collapsed ? texts.expand : texts.collapse}
           onClick={onToggle}

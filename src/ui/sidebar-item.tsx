@@ -1,4 +1,5 @@
-import type { ComponentPropsWithRef, ReactNode } from "react";
+import { type ComponentPropsWithRef, type ReactNode, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { CountBadge } from "./badge.tsx";
 import { classNames } from "./class-names.ts";
 import { Icon, type IconSource } from "./icon.tsx";
@@ -24,8 +25,13 @@ export interface SidebarItemProps
   count?: number;
   /** A state at the end of the row; it gives way to the actions while the pointer is over the row */
   status?: ReactNode;
-  /** Icon buttons of size `2xs`, shown on hover, on focus and while one of their menus is open */
+  /**
+   * Icon buttons of size `2xs`, shown on hover, on focus and while one of their menus is open. They are first drawn when
+   * the pointer or the focus comes to the row, since a list may bring many rows at once.
+   */
   actions?: ReactNode;
+  /** Names of the actions, for those who come to them with neither pointer nor focus, as screen readers do */
+  actionNames?: readonly string[];
   className?: string;
 }
 
@@ -42,19 +48,41 @@ export function SidebarItem({
   count = 0,
   status,
   actions,
+  actionNames = [],
   className,
   ...rest
 }: SidebarItemProps) {
+  const [isAwake, setAwake] = useState(false);
+  const item = useRef<HTMLDivElement>(null);
+
+  /** At once: what a press begins on must still be there when it ends. */
+  const wake = () => flushSync(() => setAwake(true));
+
+  function wakeAndPress(name: string) {
+    wake();
+    item.current?.querySelector<HTMLElement>(`[aria-label="${CSS.escape(name)}"]`)?.click();
+  }
+
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only gets the controls inside ready
     <div
+      ref={item}
+      onPointerEnter={isAwake ? undefined : wake}
+      onFocus={() => setAwake(true)}
       className={classNames(
-        "group/item hover-fade relative flex h-7 w-full min-w-0 items-center rounded-sm outline-offset-[-2px] outline-ring has-[[data-face]:focus-visible]:outline-2",
+        "group/item hover-fade relative flex h-7 w-full min-w-0 items-center rounded-sm",
+        isAwake && "outline-offset-[-2px] outline-ring has-[[data-face]:focus-visible]:outline-2",
         raised ? "bg-card shadow-sm ring ring-border" : "hover:bg-tint/5",
         active && "bg-tint/8.5 hover:bg-tint/8.5",
         className,
       )}
     >
-      <div className={classNames("flex h-full min-w-0 flex-1 items-center", actions && FADE_UNDER_ACTIONS)}>
+      <div
+        className={classNames(
+          "flex h-full min-w-0 flex-1 items-center",
+          isAwake && actions && FADE_UNDER_ACTIONS,
+        )}
+      >
         <button
           {...rest}
           type="button"
@@ -71,9 +99,15 @@ export function SidebarItem({
         >
           {icon && <Icon of={icon} className={active || raised ? "" : "text-muted-foreground"} />}
           {/* A name in Arabic keeps its order of letters, and its place beside the icon. */}
-          <TruncatedText dir="auto" tooltipSide="right" className={hint ? "" : "flex-1"}>
-            {label}
-          </TruncatedText>
+          {isAwake ? (
+            <TruncatedText dir="auto" tooltipSide="right" className={hint ? "" : "flex-1"}>
+              {label}
+            </TruncatedText>
+          ) : (
+            <span dir="auto" className={hint ? "truncate" : "flex-1 truncate"}>
+              {label}
+            </span>
+          )}
           {hint && (
             <span dir="auto" className="min-w-0 flex-1 truncate text-muted-foreground text-xs">
               {hint}
@@ -85,7 +119,8 @@ export function SidebarItem({
           <span
             className={classNames(
               "flex shrink-0 items-center gap-1.5 pr-2",
-              actions &&
+              isAwake &&
+                actions &&
                 "group-[:is(:hover,:has(:focus-visible,[aria-haspopup][aria-expanded=true]))]/item:invisible",
             )}
           >
@@ -94,7 +129,18 @@ export function SidebarItem({
           </span>
         )}
       </div>
-      {actions && (
+      {!isAwake &&
+        actionNames.map((name) => (
+          <button
+            key={name}
+            type="button"
+            tabIndex={-1}
+            aria-label={name}
+            className="absolute right-1 size-5"
+            onClick={() => wakeAndPress(name)}
+          />
+        ))}
+      {isAwake && actions && (
         <span
           data-actions
           className="absolute right-1 flex items-center gap-0.5 opacity-0 group-[:is(:hover,:has(:focus-visible,[aria-haspopup][aria-expanded=true]))]/item:opacity-100"

@@ -14,8 +14,9 @@ export function VirtualRows<Row>({
   rows,
   rowKey,
   rowHeight,
+  exactHeight = false,
   overscan = 8,
-  keepIndex,
+  keptRows = [],
   fade = false,
   scrollRef,
   ref,
@@ -28,10 +29,12 @@ export function VirtualRows<Row>({
   rowKey: (row: Row, index: number) => string | number;
   /** Estimated, in px */
   rowHeight: number | ((row: Row, index: number) => number);
+  /** The estimate is right, so no row needs measuring; a long list scrolls the lighter for it */
+  exactHeight?: boolean;
   /** Rows drawn beyond either edge */
   overscan?: number;
-  /** A row that stays drawn wherever the list is scrolled, since it has the focus or gets it by the Tab key */
-  keepIndex?: number;
+  /** Rows that stay drawn wherever the list is scrolled, since they have the focus or get it by the Tab key */
+  keptRows?: readonly number[];
   /** Softens the edges behind which there is more */
   fade?: boolean;
   /** The box that scrolls, where it is not this list itself */
@@ -51,9 +54,8 @@ export function VirtualRows<Row>({
     getItemKey: (index) => rowKey(rows[index] as Row, index),
     overscan,
     rangeExtractor: (range) => {
-      const drawn = defaultRangeExtractor(range);
-      if (keepIndex === undefined || keepIndex >= rows.length || drawn.includes(keepIndex)) return drawn;
-      return [...drawn, keepIndex].sort((one, other) => one - other);
+      const drawn = new Set([...defaultRangeExtractor(range), ...keptRows.filter((index) => index in rows)]);
+      return [...drawn].sort((one, other) => one - other);
     },
   });
 
@@ -78,7 +80,7 @@ export function VirtualRows<Row>({
         {virtualizer.getVirtualItems().map((item) => (
           <div
             key={item.key}
-            ref={virtualizer.measureElement}
+            ref={exactHeight ? undefined : virtualizer.measureElement}
             data-index={item.index}
             role={role && (role === "list" ? "listitem" : "presentation")}
             className="absolute top-0 left-0 w-full"

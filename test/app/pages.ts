@@ -22,7 +22,7 @@ export interface Pages {
 export async function openPages({ home }: { home: string }): Promise<Pages> {
   const outDir = await mkdtemp(join(tmpdir(), "pages-"));
   const shared = { configFile: resolve("vite.config.ts"), logLevel: "error" } as const;
-  await build({ ...shared, build: { outDir, emptyOutDir: true } });
+  await build({ ...shared, build: { outDir, emptyOutDir: true, minify: !process.env.READABLE } });
   const server = await preview({ ...shared, build: { outDir }, preview: { port: 0, host: "127.0.0.1" } });
   const address = server.resolvedUrls?.local[0] ?? "";
   const env = { ORVEK_DEV_SERVER_URL: address };

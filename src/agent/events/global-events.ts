@@ -4,6 +4,7 @@ import { type AcpEvent, GLOBAL_EVENT_NAMES, type GlobalEvents } from "#service-a
 import { useAcpApiClient } from "../provider/client-context.ts";
 import { acpQueryKeys, invalidateConversationLists } from "../queries/query-keys.ts";
 import { useConversationStatusStore } from "../stores/conversation-status-store.ts";
+import { useServiceConnectionStore } from "../stores/service-connection-store.ts";
 
 /** Follows the service's events for as long as the component lives. One such component is enough for a window. */
 export function useGlobalEvents(onEvent?: (event: AcpEvent) => void): void {
@@ -20,7 +21,11 @@ export function useGlobalEvents(onEvent?: (event: AcpEvent) => void): void {
           applyGlobalEvent(queryClient, event);
           latest.current?.(event);
         },
-        () => refreshConversations(queryClient),
+        () => {
+          useServiceConnectionStore.setState({ isLost: false });
+          refreshConversations(queryClient);
+        },
+        () => useServiceConnectionStore.setState({ isLost: true }),
       ),
     [api, queryClient],
   );
@@ -42,5 +47,7 @@ export function applyGlobalEvent(queryClient: QueryClient, { name, payload }: Ac
 function refreshConversations(queryClient: QueryClient): void {
   useConversationStatusStore.getState().forgetStatuses();
   invalidateConversationLists(queryClient);
-  void queryClient.invalidateQueries({ queryKey: ["acp", "conversation"] });
+  for (const queryKey of [["acp", "conversation"], acpQueryKeys.workspaces, acpQueryKeys.agents]) {
+    void queryClient.invalidateQueries({ queryKey });
+  }
 }

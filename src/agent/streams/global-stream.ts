@@ -5,11 +5,15 @@ import { deliverEvent } from "./event-frames.ts";
 import { leaseStreamAddress } from "./stream-address.ts";
 import { FatalEventsError, retryUnlessFatal } from "./stream-retry.ts";
 
-/** Follows what happens to all conversations. `onOpen` is called at every opening, since events in between are lost. */
+/**
+ * Follows what happens to all conversations. `onOpen` is called at every opening, since events in between are lost, and
+ * `onLost` whenever the connection is gone and looked for again.
+ */
 export function subscribeGlobalEvents(
   baseUrl: string,
   onEvent: (event: AcpEvent) => void,
   onOpen?: () => void,
+  onLost?: () => void,
 ): () => void {
   const address = leaseStreamAddress(baseUrl);
   const subscription = new AbortController();
@@ -28,7 +32,7 @@ export function subscribeGlobalEvents(
       const event = parseGlobalEvent(name, data);
       if (event) deliverEvent(onEvent, event);
     },
-    onerror: retryUnlessFatal(),
+    onerror: retryUnlessFatal(onLost),
   })
     .catch((error: unknown) => console.error("The service's events have ended.", error))
     .finally(address.release);

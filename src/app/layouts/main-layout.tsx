@@ -1,5 +1,5 @@
-import { Outlet, useMatches } from "@tanstack/react-router";
-import { Activity } from "react";
+import { Outlet, useMatches, useRouter } from "@tanstack/react-router";
+import { Activity, useEffect } from "react";
 import { Sidebar } from "../sidebar/sidebar.tsx";
 import { AppShell } from "./app-shell.tsx";
 
@@ -18,6 +18,7 @@ export function MainLayout() {
   const hasOwnSidebar = useMatches({
     select: (matches) => matches.some(({ staticData }) => staticData.hasOwnSidebar),
   });
+  useFocusOnNewPages();
   return (
     <AppShell>
       <Activity mode={hasOwnSidebar ? "hidden" : "visible"}>
@@ -25,5 +26,22 @@ export function MainLayout() {
       </Activity>
       <Outlet />
     </AppShell>
+  );
+}
+
+/** Whatever had the focus may have gone with the last page; then the entry that leads to the new one takes it. */
+function useFocusOnNewPages(): void {
+  const router = useRouter();
+  useEffect(
+    () =>
+      router.subscribe("onResolved", () =>
+        requestAnimationFrame(() => {
+          const focused = document.activeElement;
+          if (focused !== document.body && focused?.checkVisibility()) return;
+          const entries = [...document.querySelectorAll<HTMLElement>("[aria-current=page]")];
+          entries.find((entry) => entry.checkVisibility())?.focus();
+        }),
+      ),
+    [router],
   );
 }

@@ -1,4 +1,4 @@
-import { useNavigate } from "@tanstack/react-router";
+import { useNavigate, useRouter } from "@tanstack/react-router";
 import { Bot, ChevronDown } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
@@ -42,6 +42,10 @@ export function NewConversationComposer({
   const { mutateAsync: createConversation, isPending } = useCreateConversation();
   const sendContext = useSendContext();
   const expandProject = useAppStateStore((state) => state.expandProject);
+
+  // "New" leads here even from here.
+  const router = useRouter();
+  useEffect(() => router.subscribe("onResolved", () => input.current?.focus()), [router]);
 
   function send(text: string): boolean {
     if (models.isSuccess && Object.keys(models.state.providers).length === 0) {
@@ -117,7 +121,7 @@ export function NewConversationComposer({
 const RETRY_MS = 3000;
 
 function useAgentChoice() {
-  const { data = [], isLoading, isError, refetch } = useAgents();
+  const { data = [], isLoading, isLoadingError: isError, refetch } = useAgents();
   const [chosen, setChosen] = useState<string>();
   const agents = data.filter((each) => each.available !== false && each.enabled !== false);
   const agent =

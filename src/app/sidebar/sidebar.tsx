@@ -1,6 +1,7 @@
 import { useTranslation } from "react-i18next";
 import { SidebarPanel } from "#ui/sidebar-frame.tsx";
 import { ConversationSearchDialog } from "../search/conversation-search-dialog.tsx";
+import { ConnectionNotice } from "./connection-notice.tsx";
 import { usePageState } from "./page-state.ts";
 import { SidebarProjectList } from "./project-list/sidebar-project-list.tsx";
 import { SidebarQuickNav } from "./quick-nav.tsx";
@@ -33,6 +34,7 @@ export function Sidebar() {
         <SidebarQuickNav onNewConversation={startConversation} onSearch={() => setSearchOpen(true)} />
         <SidebarProjectList />
         <footer className="px-2.5 pt-1 pb-2.5">
+          <ConnectionNotice />
           <UserMenu onOpenSettings={openSettings} />
         </footer>
       </SidebarPanel>

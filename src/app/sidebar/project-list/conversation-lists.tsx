@@ -2,6 +2,7 @@ import { useQueryClient } from "@tanstack/react-query";
 import { type ReactNode, startTransition, useCallback, useEffect, useMemo, useState } from "react";
 import { type ConversationPages, useWorkspaceConversations } from "#agent/queries/conversations.ts";
 import { acpQueryKeys } from "#agent/queries/query-keys.ts";
+import { useServiceConnectionStore } from "#agent/stores/service-connection-store.ts";
 import { type Conversation, NO_PROJECT_ID } from "#service-api/conversations.ts";
 import type { LoadedConversations } from "./rows.ts";
 
@@ -59,6 +60,8 @@ function ConversationsLoader({
   const pageSize = workspaceId === NO_PROJECT_ID ? CHATS_PAGE_SIZE : PROJECT_PAGE_SIZE;
   const { data, isLoading, isFetchingNextPage, isError, hasNextPage, fetchNextPage, refetch } =
     useWorkspaceConversations(workspaceId, true, pageSize);
+  // While the service is away nothing has failed yet: the list loads as soon as it is back.
+  const isAway = useServiceConnectionStore((state) => state.isLost) && isError;
   const items = useMemo(() => withoutRepeats(data?.pages.flatMap((page) => page.items) ?? []), [data]);
   const loadedPages = data?.pages.length ?? 0;
   useEffect(() => {
@@ -66,7 +69,7 @@ function ConversationsLoader({
       items,
       loadedPages,
       hasNextPage,
-      isLoading: isLoading || isFetchingNextPage,
+      isLoading: isLoading || isFetchingNextPage || isAway,
       hasFailed: isError,
       loadMore: () => void (loadedPages > 0 ? fetchNextPage() : refetch()),
     });
@@ -78,6 +81,7 @@ function ConversationsLoader({
     hasNextPage,
     isLoading,
     isFetchingNextPage,
+    isAway,
     isError,
     fetchNextPage,
     refetch,

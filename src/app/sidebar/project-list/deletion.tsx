@@ -11,7 +11,14 @@ import { usePageState } from "../page-state.ts";
 type Target = { project: Workspace } | { conversation: Conversation };
 
 /** Deletes projects and conversations, each only after a question. `dialog` is to be mounted beside the list. */
-export function useDeletion({ onDeleted }: { onDeleted(target: Target): void }): {
+export function useDeletion({
+  onDeleted,
+  focusAfterwards,
+}: {
+  onDeleted(target: Target): void;
+  /** Answers who gets the focus in place of the row that is gone. */
+  focusAfterwards(): HTMLElement | null | undefined;
+}): {
   ask(target: Target): void;
   dialog: ReactNode;
 } {
@@ -23,6 +30,7 @@ export function useDeletion({ onDeleted }: { onDeleted(target: Target): void }):
   const last = useRef(target);
   if (target) last.current = target;
   const shown = last.current;
+  const isDeleted = useRef(false);
   const group = shown && "project" in shown ? "project" : "session";
 
   /** After a failure the question stays, so that one can try again. */
@@ -32,6 +40,7 @@ export function useDeletion({ onDeleted }: { onDeleted(target: Target): void }):
       await ("project" in target
         ? deleteWorkspace(target.project.id)
         : deleteConversation(target.conversation.id));
+      isDeleted.current = true;
       toast.success(t(`${group}.deleteSuccess`));
       onDeleted(target);
       return true;
@@ -42,7 +51,10 @@ export function useDeletion({ onDeleted }: { onDeleted(target: Target): void }):
   }
 
   return {
-    ask: setTarget,
+    ask(next) {
+      isDeleted.current = false;
+      setTarget(next);
+    },
     dialog: (
       <AlertDialog
         destructive
@@ -55,6 +67,11 @@ export function useDeletion({ onDeleted }: { onDeleted(target: Target): void }):
         cancelLabel={t("common.cancel")}
         confirmLabel={t("common.confirmDelete")}
         onConfirm={remove}
+        finalFocus={() => {
+          if (!isDeleted.current) return true;
+          // A page that came up instead has the focus where the user goes on.
+          return document.activeElement?.closest("main") ? false : (focusAfterwards() ?? false);
+        }}
       />
     ),
   };

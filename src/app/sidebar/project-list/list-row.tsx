@@ -33,7 +33,7 @@ export const ListRow = memo(function ListRow({
 
   switch (row.kind) {
     case "header":
-      return <GroupHeader group={row.group} collapsed={row.collapsed} tabIndex={tabIndex} />;
+      return <GroupHeader group={row.group} collapsed={row.collapsed} />;
     case "gap":
       return <div aria-hidden className="h-4" />;
     case "workspace":
@@ -75,6 +75,7 @@ export const ListRow = memo(function ListRow({
           muted
           indented={indented}
           label={t("git.loadFailed")}
+          hint={t("acp.retry")}
           tabIndex={tabIndex}
           onClick={() => actions.loadMore(row.workspaceId)}
         />
@@ -105,32 +106,17 @@ export const ListRow = memo(function ListRow({
   }
 });
 
-function GroupHeader({
-  group,
-  collapsed,
-  tabIndex,
-}: {
-  group: "projects" | "chats";
-  collapsed: boolean;
-  tabIndex: number;
-}) {
+function GroupHeader({ group, collapsed }: { group: "projects" | "chats"; collapsed: boolean }) {
   const { t } = useTranslation("agent");
   const { addProject, toggleGroup } = useRowActions();
   return (
     <SectionHeader
       label={t(group === "projects" ? "project.list" : "project.noProjectListTitle")}
       collapsed={collapsed}
-      tabIndex={tabIndex}
       onToggle={() => toggleGroup(group)}
       actions={
         group === "projects" && (
-          <IconButton
-            icon={Plus}
-            size="2xs"
-            label={t("project.newProject")}
-            tabIndex={tabIndex}
-            onClick={addProject}
-          />
+          <IconButton icon={Plus} size="2xs" label={t("project.newProject")} onClick={addProject} />
         )
       }
     />

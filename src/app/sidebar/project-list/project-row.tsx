@@ -38,6 +38,7 @@ export function ProjectRow({
           aria-expanded={expanded}
           tabIndex={tabIndex}
           onClick={() => actions.toggleProject(project.id)}
+          actionNames={[t("project.moreActions"), t("project.newConversation")]}
           actions={
             project.id !== NO_PROJECT_ID && (
               <>

@@ -10,59 +10,34 @@ import { flushSync } from "react-dom";
 import type { VirtualRowsHandle } from "#ui/virtual-rows.tsx";
 import type { ListRow } from "./rows.ts";
 
-const WITHOUT_CONTROL: ReadonlySet<ListRow["kind"]> = new Set(["gap", "noProjects", "empty", "loading"]);
-
-/**
- * Moves the focus in a list of which only a part is drawn: the Tab key leads to one row, arrow keys lead on from there.
- * A focused row that disappears hands the focus to the one that takes its place.
- */
-export function useRowFocus({
-  rows,
-  defaultKey,
-  list,
-  virtualRows,
-  onLeft,
-  onRight,
-}: {
+interface RowFocusOptions {
   rows: readonly ListRow[];
   /** Where the Tab key leads at first. */
   defaultKey: string | undefined;
   list: RefObject<HTMLElement | null>;
   virtualRows: RefObject<VirtualRowsHandle | null>;
-  /** Answer the row that gets the focus, if any. */
+  /** Answers the row that gets the focus, if any. */
   onLeft(row: ListRow, index: number): number | undefined;
-  onRight(row: ListRow, index: number): number | undefined;
-}) {
+  onRight(row: ListRow): void;
+}
+
+/**
+ * The keyboard in a list of which only a part is drawn. The Tab key leads to the headers and to one row between them;
+ * arrow keys lead on from there. A row that disappears hands its focus to the one that takes its place.
+ */
+export function useRowFocus({ rows, defaultKey, list, virtualRows, onLeft, onRight }: RowFocusOptions) {
   const [focusedKey, setFocusedKey] = useState<string>();
   const lastIndex = useRef(0);
   const hasFocus = useRef(false);
-  const index = indexNow();
+  const focused = focusedIndex();
+  const reachable = rows[focused]?.kind === "header" ? nextWithControl(focused, 1) : focused;
 
-  function indexNow(): number {
+  function focusedIndex(): number {
     const present = rows.findIndex(({ key }) => key === (focusedKey ?? defaultKey));
     if (present >= 0 || !focusedKey) return Math.max(0, present);
-    const hasControl = ({ kind }: ListRow) => !WITHOUT_CONTROL.has(kind);
-    const successor = rows.findIndex((row, at) => at >= lastIndex.current && hasControl(row));
-    return successor >= 0 ? successor : rows.findLastIndex(hasControl);
+    const successor = nextWithControl(lastIndex.current - 1, 1);
+    return successor < rows.length ? successor : nextWithControl(rows.length, -1);
   }
-
-  function focusRow(next: number): void {
-    const row = rows[next];
-    if (!row) return;
-    flushSync(() => setFocusedKey(row.key));
-    virtualRows.current?.scrollToIndex(next);
-    faceOf(next)?.focus({ preventScroll: true });
-  }
-
-  function faceOf(at: number): HTMLElement | null | undefined {
-    return list.current?.querySelector<HTMLElement>(`[data-index="${at}"] [data-face]`);
-  }
-
-  useLayoutEffect(() => {
-    lastIndex.current = index;
-    const isLost = hasFocus.current && document.activeElement === document.body;
-    if (isLost) faceOf(index)?.focus({ preventScroll: true });
-  });
 
   function nextWithControl(from: number, step: 1 | -1): number {
     for (let at = from + step; ; at += step) {
@@ -71,30 +46,50 @@ export function useRowFocus({
     }
   }
 
+  function controlOf(index: number): HTMLElement | null | undefined {
+    return list.current?.querySelector<HTMLElement>(`[data-index="${index}"] [data-face]`);
+  }
+
+  function focusRow(index: number): void {
+    const row = rows[index];
+    if (!row) return;
+    flushSync(() => setFocusedKey(row.key));
+    virtualRows.current?.scrollToIndex(index);
+    controlOf(index)?.focus({ preventScroll: true });
+  }
+
+  useLayoutEffect(() => {
+    lastIndex.current = focused;
+    const isLost = hasFocus.current && document.activeElement === document.body;
+    if (isLost) controlOf(focused)?.focus({ preventScroll: true });
+  });
+
   return {
-    index,
-    focusRow,
+    reachable,
+    /** The control of the row that has the focus, or has had it last. */
+    focusedControl: () => controlOf(focused),
+    /** Stay drawn wherever the list is scrolled. */
+    keptRows: [focused, reachable],
     listProps: {
       onFocus(event: FocusEvent) {
         hasFocus.current = true;
-        const at = Number(event.target.closest("[data-index]")?.getAttribute("data-index"));
-        const row = rows[at];
+        const row = rows[Number(event.target.closest("[data-index]")?.getAttribute("data-index"))];
         if (row) setFocusedKey(row.key);
       },
       onBlur() {
         hasFocus.current = false;
       },
       onKeyDown(event: KeyboardEvent) {
-        const row = rows[index];
-        const isOnFace = (event.target as Element).hasAttribute("data-face");
-        if (!row || !isOnFace || event.ctrlKey || event.metaKey || event.altKey) return;
+        const row = rows[focused];
+        const isOnControl = (event.target as Element).hasAttribute("data-face");
+        if (!row || !isOnControl || event.ctrlKey || event.metaKey || event.altKey) return;
         const moves: Record<string, () => number | undefined> = {
-          ArrowDown: () => nextWithControl(index, 1),
-          ArrowUp: () => nextWithControl(index, -1),
+          ArrowDown: () => nextWithControl(focused, 1),
+          ArrowUp: () => nextWithControl(focused, -1),
           Home: () => 0,
           End: () => nextWithControl(rows.length, -1),
-          ArrowLeft: () => onLeft(row, index),
-          ArrowRight: () => onRight(row, index),
+          ArrowLeft: () => onLeft(row, focused),
+          ArrowRight: () => void onRight(row),
         };
         const move = moves[event.key];
         if (!move) return;
@@ -105,3 +100,5 @@ export function useRowFocus({
     },
   };
 }
+
+const WITHOUT_CONTROL: ReadonlySet<ListRow["kind"]> = new Set(["gap", "noProjects", "empty", "loading"]);

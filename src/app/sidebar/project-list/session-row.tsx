@@ -1,4 +1,5 @@
 import { Clock } from "lucide-react";
+import { useTranslation } from "react-i18next";
 import type { Conversation } from "#service-api/conversations.ts";
 import { SidebarItem } from "#ui/sidebar-item.tsx";
 import { isLeadingDotState, useSessionDotState } from "../session-dot-state.ts";
@@ -22,6 +23,7 @@ export function SessionRow({
   renaming: boolean;
   tabIndex: number;
 }) {
+  const { t } = useTranslation("agent");
   const actions = useRowActions();
   const status = useSessionDotState(session.id, session.status);
   const statusIcon = isLeadingDotState(status) && <SessionStatusDot status={status} placement="leading" />;
@@ -43,6 +45,7 @@ export function SessionRow({
             !statusIcon && status !== "none" && <SessionStatusDot status={status} placement="trailing" />
           }
           onClick={() => actions.openConversation(session.id)}
+          actionNames={[t("session.moreActions")]}
           actions={
             <RowMenu
               of="session"

@@ -17,9 +17,6 @@ import { RowActionsProvider, useLastingActions } from "./row-actions.ts";
 import { useRowFocus } from "./row-focus.ts";
 import { buildListRows, type ListInput, type ListRow as Row } from "./rows.ts";
 
-const ROW_HEIGHT_PX = 28;
-const HEIGHTS_PX: Partial<Record<Row["kind"], number>> = { gap: 16, noProjects: 80 };
-
 /** The projects with their conversations, then the conversations without a project. */
 export function SidebarProjectList() {
   const { t } = useTranslation("agent");
@@ -59,6 +56,7 @@ export function SidebarProjectList() {
     onDeleted(target) {
       if ("conversation" in target && target.conversation.id === conversationId) actions.newConversation();
     },
+    focusAfterwards: focus.focusedControl,
   });
   const actions = useLastingActions({
     ...useSidebarNavigation(),
@@ -106,8 +104,9 @@ export function SidebarProjectList() {
           ref={virtualRows}
           rows={rows}
           rowKey={(row) => row.key}
-          rowHeight={(row) => HEIGHTS_PX[row.kind] ?? ROW_HEIGHT_PX}
-          keepIndex={focus.index}
+          rowHeight={heightOf}
+          exactHeight
+          keptRows={focus.keptRows}
           fade
           className="px-2.5 pt-3.5 pb-4"
         >
@@ -116,7 +115,7 @@ export function SidebarProjectList() {
               row={row}
               active={activeRow(row)}
               renaming={row.key === renamingKey}
-              reachable={index === focus.index}
+              reachable={index === focus.reachable}
             />
           )}
         </VirtualRows>
@@ -125,6 +124,16 @@ export function SidebarProjectList() {
       {deletion.dialog}
     </RowActionsProvider>
   );
+}
+
+const ROW_HEIGHT_PX = 28;
+const GAP_PX = 16;
+const EMPTY_GROUP_PX = 80;
+
+function heightOf(row: Row): number {
+  const isEmptyGroup =
+    row.kind === "noProjects" || (row.kind === "empty" && row.workspaceId === NO_PROJECT_ID);
+  return isEmptyGroup ? EMPTY_GROUP_PX : row.kind === "gap" ? GAP_PX : ROW_HEIGHT_PX;
 }
 
 /** Rows that say the same as before are the same as before, so that only what has changed is drawn. */
