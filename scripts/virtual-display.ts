@@ -26,10 +26,15 @@ export async function startVirtualDisplay(): Promise<VirtualDisplay> {
   const server = spawn(
     "Xvfb",
     ["-displayfd", "3", "-screen", "0", `${WIDTH}x${HEIGHT}x24`, "-fbdir", folder, "-nolisten", "tcp"],
-    { stdio: ["ignore", "ignore", "ignore", "pipe"] },
+    // A terminal's Ctrl+C ends a whole group; what ends with it still needs the display.
+    { stdio: ["ignore", "ignore", "ignore", "pipe"], detached: true },
   );
   const name = `:${await firstLine(server)}`;
-  const windowManager = spawn("openbox", [], { stdio: "ignore", env: { ...process.env, DISPLAY: name } });
+  const windowManager = spawn("openbox", [], {
+    stdio: "ignore",
+    env: { ...process.env, DISPLAY: name },
+    detached: true,
+  });
   let timer: NodeJS.Timeout | undefined;
 
   const readScreen = async () => screenOf(await readFile(join(folder, "Xvfb_screen0")));
