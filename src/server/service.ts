@@ -1,3 +1,4 @@
+import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import type { HttpBindings } from "@hono/node-server";
 import { Hono } from "hono";
@@ -40,6 +41,8 @@ import { LiveConversations } from "./turns/live-conversations.ts";
 import { endBrokenTurns } from "./turns/repair.ts";
 import { turnRoutes } from "./turns/routes.ts";
 import { createTurnStore } from "./turns/store.ts";
+import { uploadRoutes } from "./uploads/routes.ts";
+import { createUploads } from "./uploads/uploads.ts";
 import { workspaceRoutes } from "./workspaces/routes.ts";
 import { createWorkspaceStore } from "./workspaces/store.ts";
 import { createWorkspaces } from "./workspaces/workspaces.ts";
@@ -109,6 +112,10 @@ export async function startService({ settings, environment, log }: ServiceOption
     inactivityLimitMs,
     log,
   });
+  const uploads = createUploads({
+    findConversation: stores.conversations.find,
+    dataDir: join(paths.dbDir, "uploads"),
+  });
   const conversations = createConversations({
     store: stores.conversations,
     workspaces: stores.workspaces,
@@ -117,6 +124,13 @@ export async function startService({ settings, environment, log }: ServiceOption
     subAgentFleet: ({ number }) => stores.transcripts.subAgents(number),
     onRenamed: (conversationId) => events.send("conversation_renamed", { conversationId }),
     end: (id) => live.end(id),
+    async removeFiles(conversation) {
+      try {
+        await uploads.removeAllOf(conversation);
+      } catch (error) {
+        log.warn({ conversation: conversation.id, error }, "conversation.filesLeft");
+      }
+    },
   });
   const workspaces = createWorkspaces({
     store: stores.workspaces,
@@ -137,6 +151,7 @@ export async function startService({ settings, environment, log }: ServiceOption
     .route("/api/conversations", conversationRoutes({ conversations, onCreated: (id) => live.warmUp(id) }))
     .route("/api/conversations", turnRoutes(live))
     .route("/api/events", eventRoutes(events))
+    .route("/api/fs", uploadRoutes(uploads))
     .route("/api/git", gitRoutes(git))
     .route("/api/models", modelRoutes({ models, agentsWithOwnModel: agents.namesWithOwnModel }))
     .route("/api/plugins", pluginRoutes())

@@ -25,6 +25,8 @@ export interface ConversationsOptions {
   onRenamed(id: string): void;
   /** Ends whatever goes on in a conversation that is about to be deleted. */
   end(id: string): Promise<void>;
+  /** Removes the files that the program has kept for it. */
+  removeFiles(conversation: StoredConversation): Promise<void>;
 }
 
 export function createConversations(options: ConversationsOptions) {
@@ -37,9 +39,11 @@ export function createConversations(options: ConversationsOptions) {
   }
 
   async function remove(id: string): Promise<void> {
-    const { number, folder } = existing(id);
+    const conversation = existing(id);
+    const { number, folder } = conversation;
     await options.end(id);
     store.remove(number);
+    await options.removeFiles(conversation);
     // The folder was made for this conversation alone; files that were made for the user stay.
     if (folder === join(workspacesDir, id)) await rmdir(folder).catch(() => {});
   }

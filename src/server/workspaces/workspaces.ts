@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { realpathSync, statSync } from "node:fs";
+import { existsSync, realpathSync, statSync } from "node:fs";
 import { homedir } from "node:os";
 import { isAbsolute, join } from "node:path";
 import type { Workspace } from "#service-api/conversations.ts";
@@ -38,7 +38,8 @@ export function createWorkspaces({ store, removeConversations }: WorkspacesOptio
   return {
     list: () => store.all(),
 
-    findByFolder: (path: string): Workspace | undefined => store.findByRealPath(realpathSync(path)),
+    findByFolder: (path: string): Workspace | undefined =>
+      existsSync(path) ? store.findByRealPath(realpathSync(path)) : undefined,
 
     create({ name, path }: { name: string; path: string }): Workspace {
       const folder = freeFolder(path);
