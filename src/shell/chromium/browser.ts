@@ -142,8 +142,8 @@ class RunningBrowser {
   }
 
   /** The browser's program hands what it's asked for to the one that already runs, and ends. */
-  #tell(page: BlankPage, token: string): void {
-    const args = windowArguments(this.#settings, page, token);
+  async #tell(page: BlankPage, token: string): Promise<void> {
+    const args = await windowArguments(this.#settings, page, token);
     const messenger = spawn(findBrowser(this.#settings), args, { stdio: "ignore" });
     messenger.once("error", (error) => this.#errors.push(error.message));
     // When the browser has just died, the messenger becomes one itself, which nobody could control.

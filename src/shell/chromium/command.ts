@@ -1,6 +1,7 @@
 /** How the browser is called: for its first window it starts, for each further one it is told to open another. */
 import { mkdir, writeFile } from "node:fs/promises";
-import { delimiter, join } from "node:path";
+import { delimiter, dirname, join } from "node:path";
+import { pathToFileURL } from "node:url";
 
 export interface BrowserSettings {
   /** Names the program in messages. */
@@ -63,7 +64,7 @@ export async function startCommand(settings: BrowserSettings, page: BlankPage, t
   const isNew = await prepareFolder(settings.folder);
   const args = [
     ...FLAGS,
-    ...windowArguments(settings, page, token),
+    ...(await windowArguments(settings, page, token)),
     `--class=${settings.id}`,
     // Later the browser remembers how the user left the window.
     ...(isNew ? [`--window-size=${page.width},${page.height}`] : []),
@@ -81,16 +82,21 @@ export async function startCommand(settings: BrowserSettings, page: BlankPage, t
   return { args, env };
 }
 
-export function windowArguments(settings: BrowserSettings, page: BlankPage, token: string): string[] {
-  const html = `<title>${escapeHtml(page.title)}</title><body bgcolor=${page.backgroundColor}>`;
+/** Asks for one window, whose page carries the token in its address. */
+export async function windowArguments(settings: BrowserSettings, page: BlankPage, token: string) {
+  // Until a page has a title, the window frame shows the name of its file.
+  const file = join(settings.folder, "blank", `${page.title.replaceAll("/", " ")}.html`);
+  const html = `<!doctype html><title>${escapeHtml(page.title)}</title><body bgcolor=${page.backgroundColor}>`;
+  await mkdir(dirname(file), { recursive: true });
+  await writeFile(file, html);
   return [
     `--user-data-dir=${profileFolder(settings.folder)}`,
-    `--app=data:text/html,${encodeURIComponent(html)}#${token}`,
+    `--app=${pathToFileURL(file)}#${token}`,
     ...SUPERUSER_FLAGS,
   ];
 }
 
-export function isDark(color: string): boolean {
+function isDark(color: string): boolean {
   const [red = 0, green = 0, blue = 0] = colorChannels(color);
   return 0.299 * red + 0.587 * green + 0.114 * blue < 128;
 }

@@ -182,7 +182,7 @@ export class Page implements LoadingRules {
 
   /** Before anything has been loaded, a window shows the blank page that it was opened with. */
   get #isBlank(): boolean {
-    return this.#shown === "" || this.#shown.startsWith("data:");
+    return this.#shown === "" || this.#shown.startsWith("file:");
   }
 
   async #navigate(url: string): Promise<void> {
