@@ -154,8 +154,9 @@ export interface ShellWindows {
 
 export interface ShellWindow {
   readonly id: number;
+  /** Settles when the page is on its way; `onLoadFinished` and `onLoadFailed` tell how it went. */
   load(url: string): Promise<void>;
-  /** Also revives a page whose process has died. */
+  /** Also revives a page whose process has died, and a window whose whole browser has. */
   reload(): Promise<void>;
   url(): string;
   /** Runs an expression in the page as if the user had acted, and answers its value. */
@@ -174,6 +175,7 @@ export interface ShellWindow {
   onClosed(listener: () => void): Unsubscribe;
   onLoadFinished(listener: () => void): Unsubscribe;
   onLoadFailed(listener: (failure: LoadFailure) => void): Unsubscribe;
+  /** The page's process has died, alone or with the whole browser; `reload` brings the page back. */
   onPageGone(listener: (gone: { reason: string; exitCode: number }) => void): Unsubscribe;
   onUnresponsive(listener: () => void): Unsubscribe;
   onResponsive(listener: () => void): Unsubscribe;
