@@ -21,7 +21,7 @@ export async function windowStart(): Promise<Figure[]> {
     await prompt(program.page).click();
     await program.page.keyboard.type("x");
     const elapsed = performance.now() - start;
-    await program.end();
+    await program.close();
     return elapsed;
   });
   rmSync(home, { recursive: true, force: true });
@@ -36,7 +36,8 @@ export async function windowStart(): Promise<Figure[]> {
   ];
 }
 
-async function bareWindow(): Promise<number> {
+/** From the command to a page of plain text on the screen. */
+export async function bareWindow(): Promise<number> {
   const profile = mkdtempSync(join(tmpdir(), "bare-"));
   const start = performance.now();
   const flags = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
