@@ -51,17 +51,18 @@ test("only the program's own top page reaches the host, and only its own documen
     <iframe src="/same"></iframe>
     <iframe src="${siteUrl}/foreign"></iframe>
     <iframe sandbox="allow-scripts" srcdoc="${inline(spy("sandboxed"))}"></iframe>
+    <iframe src="data:text/html,${encodeURIComponent(spy("inline"))}"></iframe>
     <iframe id="file" src="${program.shell.schemes.browserUrl(FILE)}"></iframe>`;
   const window = await program.open("test-app://bundle/", {
     preload: `window.bridge = shell; addEventListener("message", ({ data }) => shell.send("found", data));`,
   });
-  await soon(() => expect(reports).toHaveLength(4));
+  await soon(() => expect(reports).toHaveLength(5));
 
   const secret = `secret of ${FILE}`;
   const seen = (name: string) => reports.find((report) => report.name === name);
   expect(seen("top")).toMatchObject({ bridge: "object", file: secret, byWorker: secret });
   expect(seen("same origin")).toMatchObject({ bridge: "undefined", link: "undefined", file: secret });
-  for (const name of ["foreign", "sandboxed"]) {
+  for (const name of ["foreign", "sandboxed", "inline"]) {
     const nothing = { bridge: "undefined", link: "undefined", file: "refused", byWorker: "refused" };
     expect(seen(name), name).toMatchObject(nothing);
   }
@@ -76,6 +77,8 @@ test("only the program's own top page reaches the host, and only its own documen
   // Where the program lets its page go, the host stays behind.
   await user.goto(`${siteUrl}/foreign`);
   expect(await window.evaluate("typeof bridge + typeof __host")).toBe("undefinedundefined");
+  const file = program.shell.schemes.browserUrl(FILE);
+  expect(await window.evaluate(`fetch("${file}").then(() => "served", () => "refused")`)).toBe("refused");
 });
 
 test("embedded pages have their own way back, cookies and errors", async () => {
