@@ -103,6 +103,7 @@ function hostProps(): AppRootProps {
     sidebarBrandOffsetClassName: isMac ? "mt-10" : undefined,
     directoryPicker: desktop?.selectDirectory && (() => pickDirectory(desktop as DesktopBridge)),
     desktopNotifications: desktop?.notifications,
+    desktopSettings: desktop?.relaunchApp && (desktop as DesktopBridge),
   };
 }
 

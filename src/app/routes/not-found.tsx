@@ -1,8 +1,9 @@
 import { Link } from "@tanstack/react-router";
 import { useTranslation } from "react-i18next";
 import { buttonLook } from "#ui/button.tsx";
+import { AppBody, AppMain, AppTopbar } from "../layouts/app-shell.tsx";
 
-/** For an address, or a conversation, that doesn't exist. */
+/** For a conversation that doesn't exist. */
 export function NotFound() {
   const { t } = useTranslation("web");
   return (
@@ -12,5 +13,17 @@ export function NotFound() {
         {t("notFound.action")}
       </Link>
     </div>
+  );
+}
+
+/** For an address that doesn't exist. */
+export function NotFoundPage() {
+  return (
+    <AppMain>
+      <AppTopbar />
+      <AppBody>
+        <NotFound />
+      </AppBody>
+    </AppMain>
   );
 }

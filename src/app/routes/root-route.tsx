@@ -1,5 +1,7 @@
 import { Outlet } from "@tanstack/react-router";
 import { AcpProvider } from "#agent/provider/acp-provider.tsx";
+import { AccountGate } from "../account/account-gate.tsx";
+import { AccountProvider, AccountUserProfile } from "../account/account-provider.tsx";
 import { useApiBase } from "../api-base.ts";
 import { NotificationBridge } from "../notification-bridge.tsx";
 
@@ -9,7 +11,13 @@ export function RootRoute() {
   return (
     <AcpProvider apiBaseUrl={apiBaseUrl}>
       <NotificationBridge />
-      <Outlet />
+      <AccountProvider>
+        <AccountGate>
+          <AccountUserProfile>
+            <Outlet />
+          </AccountUserProfile>
+        </AccountGate>
+      </AccountProvider>
     </AcpProvider>
   );
 }

@@ -3,18 +3,30 @@ import {
   createRootRoute,
   createRoute,
   createRouter,
+  lazyRouteComponent,
   type RouteComponent,
+  redirect,
 } from "@tanstack/react-router";
 import { HomePage } from "../layouts/home-page.tsx";
 import { MainLayout } from "../layouts/main-layout.tsx";
 import { OpenConversation } from "../layouts/open-conversation.tsx";
-import { NotFound } from "./not-found.tsx";
+import { SettingsLayout } from "../settings/settings-layout.tsx";
+import { NotFoundPage } from "./not-found.tsx";
+import { FrameFailure, PageFailure } from "./page-failure.tsx";
 import { RootRoute } from "./root-route.tsx";
 
-const rootRoute = createRootRoute({ component: RootRoute as RouteComponent, notFoundComponent: NotFound });
+const rootRoute = createRootRoute({
+  component: RootRoute as RouteComponent,
+  errorComponent: FrameFailure,
+});
 
 /** Every page stands in its frame. */
-const frameRoute = createRoute({ getParentRoute: () => rootRoute, id: "frame", component: MainLayout });
+const frameRoute = createRoute({
+  getParentRoute: () => rootRoute,
+  id: "frame",
+  component: MainLayout,
+  errorComponent: FrameFailure,
+});
 
 const homeRoute = createRoute({ getParentRoute: () => frameRoute, path: "/", component: HomePage });
 
@@ -24,11 +36,51 @@ const conversationRoute = createRoute({
   component: ConversationRoute,
 });
 
-const routeTree = rootRoute.addChildren([frameRoute.addChildren([homeRoute, conversationRoute])]);
+const settingRoute = createRoute({
+  getParentRoute: () => frameRoute,
+  path: "/setting",
+  component: SettingsLayout,
+  staticData: { hasOwnSidebar: true },
+});
+
+const settingIndexRoute = createRoute({
+  getParentRoute: () => settingRoute,
+  path: "/",
+  beforeLoad: () => {
+    throw redirect({ to: "/setting/general", replace: true });
+  },
+});
+
+const settingGeneralRoute = createRoute({
+  getParentRoute: () => settingRoute,
+  path: "/general",
+  component: lazyRouteComponent(() => import("../settings/general-page.tsx"), "SettingGeneralPage"),
+});
+
+const settingAboutRoute = createRoute({
+  getParentRoute: () => settingRoute,
+  path: "/aboutus",
+  component: lazyRouteComponent(() => import("../settings/about-page.tsx"), "SettingAboutPage"),
+});
+
+const unknownRoute = createRoute({ getParentRoute: () => frameRoute, path: "$", component: NotFoundPage });
+
+const routeTree = rootRoute.addChildren([
+  frameRoute.addChildren([
+    homeRoute,
+    conversationRoute,
+    settingRoute.addChildren([settingIndexRoute, settingGeneralRoute, settingAboutRoute]),
+    unknownRoute,
+  ]),
+]);
 
 /** With hash history the route stands behind "#", so that a reload finds the same page file. */
 export function createAppRouter(useHashRouter: boolean) {
-  return createRouter({ routeTree, history: useHashRouter ? createHashHistory() : undefined });
+  return createRouter({
+    routeTree,
+    history: useHashRouter ? createHashHistory() : undefined,
+    defaultErrorComponent: PageFailure,
+  });
 }
 
 declare module "@tanstack/react-router" {

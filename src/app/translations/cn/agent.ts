@@ -34,6 +34,8 @@ export const agent = {
     moreActions: "更多操作",
     showFiles: "文件",
     newConversation: "新对话",
+    folderMissing: "找不到文件夹：{{path}}",
+    chooseFolder: "重新选择文件夹…",
     rename: "重命名项目",
     delete: "删除项目",
   },

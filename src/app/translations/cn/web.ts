@@ -132,4 +132,8 @@ export const web = {
     title: "这里什么也没有",
     action: "新对话",
   },
+  pageFailure: {
+    title: "无法显示此页面",
+    action: "重新加载",
+  },
 };

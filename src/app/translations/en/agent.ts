@@ -34,6 +34,8 @@ export const agent = {
     moreActions: "More actions",
     showFiles: "Files",
     newConversation: "New conversation",
+    folderMissing: "Folder not found: {{path}}",
+    chooseFolder: "Choose folder…",
     rename: "Rename project",
     delete: "Delete project",
   },

@@ -138,4 +138,8 @@ export const web = {
     title: "There is nothing here",
     action: "New conversation",
   },
+  pageFailure: {
+    title: "This page could not be shown",
+    action: "Reload",
+  },
 };

@@ -1,0 +1,34 @@
+import { joinUrl } from "#agent/client/service-address.ts";
+import type { AccountState } from "#service-api/account.ts";
+
+/** Asks the background service who uses the program. */
+export interface AccountClient {
+  getState(): Promise<AccountState>;
+  startLogin(): Promise<AccountState>;
+  cancelLogin(): Promise<AccountState>;
+  logout(): Promise<AccountState>;
+  retry(): Promise<AccountState>;
+}
+
+export const ACCOUNT_PATHS = {
+  state: "/api/account/state",
+  loginStart: "/api/account/login/start",
+  loginCancel: "/api/account/login/cancel",
+  logout: "/api/account/logout",
+  retry: "/api/account/retry",
+} as const;
+
+export function createAccountClient(baseUrl = ""): AccountClient {
+  const call = (method: "GET" | "POST", path: string) => async (): Promise<AccountState> => {
+    const response = await fetch(joinUrl(baseUrl, path), { method });
+    if (!response.ok) throw new Error(`${method} ${path} failed: ${response.status}`);
+    return response.json();
+  };
+  return {
+    getState: call("GET", ACCOUNT_PATHS.state),
+    startLogin: call("POST", ACCOUNT_PATHS.loginStart),
+    cancelLogin: call("POST", ACCOUNT_PATHS.loginCancel),
+    logout: call("POST", ACCOUNT_PATHS.logout),
+    retry: call("POST", ACCOUNT_PATHS.retry),
+  };
+}
