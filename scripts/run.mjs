@@ -41,6 +41,7 @@ const NEEDS = {
   test: [...DESKTOP, ...VIRTUAL_DISPLAY, ...TEST_TOOLS],
   demo: [...DESKTOP, ...VIRTUAL_DISPLAY],
   bench: [...DESKTOP, ...VIRTUAL_DISPLAY],
+  pictures: [...DESKTOP, ...VIRTUAL_DISPLAY],
   build: [],
 };
 

@@ -38,7 +38,7 @@ export function SettingRow({
       <div className="min-w-0 flex-1">
         <Field.Label className="font-medium">{title}</Field.Label>
         {description && (
-          <Field.Description className="text-muted-foreground text-xs leading-[18px]">
+          <Field.Description className="text-pretty text-muted-foreground text-xs leading-[18px]">
             {description}
           </Field.Description>
         )}

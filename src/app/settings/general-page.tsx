@@ -112,7 +112,8 @@ function ColorThemeRow() {
 function Swatch({ color }: { color: string }) {
   return (
     <span
-      className="size-2.5 rounded-full outline outline-1"
+      // The darkest of them would be lost on a dark page.
+      className="size-2.5 rounded-full outline dark:ring-2 dark:ring-input"
       style={{ backgroundColor: `oklch(${color})`, outlineColor: `oklch(${color} / 40%)` }}
     />
   );
