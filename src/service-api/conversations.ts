@@ -38,6 +38,8 @@ export interface Workspace {
   id: string;
   name: string;
   path: string;
+  /** The folder was moved or removed. */
+  isMissing?: boolean;
 }
 
 /** Stands for "no project" where a project id is asked for. */

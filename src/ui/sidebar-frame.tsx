@@ -22,10 +22,10 @@ export interface SidebarState {
   stepBack: () => void;
 }
 
-const Sidebar = createContext<SidebarState | null>(null);
+export const SidebarContext = createContext<SidebarState | null>(null);
 
 export function useSidebar(): SidebarState {
-  const state = useContext(Sidebar);
+  const state = useContext(SidebarContext);
   if (!state) throw new Error("Sidebar controls need a <SidebarFrame> around them");
   return state;
 }
@@ -43,14 +43,14 @@ export function SidebarFrame({ className, children, ...rest }: ComponentPropsWit
     stepBack,
   };
   return (
-    <Sidebar value={state}>
+    <SidebarContext value={state}>
       <div
         {...rest}
         className={classNames("flex h-full min-h-0 w-full overflow-hidden bg-sidebar", className)}
       >
         {children}
       </div>
-    </Sidebar>
+    </SidebarContext>
   );
 }
 

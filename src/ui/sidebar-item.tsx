@@ -1,8 +1,9 @@
-import { type ComponentPropsWithRef, type ReactNode, useRef, useState } from "react";
+import { type ComponentPropsWithRef, type ReactNode, useContext, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { CountBadge } from "./badge.tsx";
 import { classNames } from "./class-names.ts";
 import { Icon, type IconSource } from "./icon.tsx";
+import { SidebarContext } from "./sidebar-frame.tsx";
 import { Spinner } from "./spinner.tsx";
 import { TruncatedText } from "./truncated-text.tsx";
 
@@ -23,11 +24,11 @@ export interface SidebarItemProps
   indented?: boolean;
   /** How many wait */
   count?: number;
-  /** A state at the end of the row; it gives way to the actions while the pointer is over the row */
+  /** A state at the end of the row */
   status?: ReactNode;
   /**
-   * Icon buttons of size `2xs`, shown on hover, on focus and while one of their menus is open. They are first drawn when
-   * the pointer or the focus comes to the row, since a list may bring many rows at once.
+   * Icon buttons of size `2xs`, shown on hover, on focus and while one of their menus is open; in a narrow window always.
+   * They are first drawn when the pointer or the focus comes to the row, since a list may bring many rows at once.
    */
   actions?: ReactNode;
   /** Names of the actions, for those who come to them with neither pointer nor focus, as screen readers do */
@@ -52,8 +53,10 @@ export function SidebarItem({
   className,
   ...rest
 }: SidebarItemProps) {
+  const isNarrow = useContext(SidebarContext)?.narrow ?? false;
   const [isAwake, setAwake] = useState(false);
   const item = useRef<HTMLDivElement>(null);
+  const isDrawn = Boolean(actions) && (isAwake || isNarrow);
 
   /** At once: what a press begins on must still be there when it ends. */
   const wake = () => flushSync(() => setAwake(true));
@@ -77,12 +80,7 @@ export function SidebarItem({
         className,
       )}
     >
-      <div
-        className={classNames(
-          "flex h-full min-w-0 flex-1 items-center",
-          isAwake && actions && FADE_UNDER_ACTIONS,
-        )}
-      >
+      <div className="relative flex h-full min-w-0 flex-1 items-center">
         <button
           {...rest}
           type="button"
@@ -95,6 +93,7 @@ export function SidebarItem({
             (active || raised) && "font-medium text-foreground",
             muted && "text-muted-foreground",
             indented && !icon && "pl-8",
+            isDrawn && !isNarrow && FADE_UNDER_ACTIONS,
           )}
         >
           {icon && <Icon of={icon} className={active || raised ? "" : "text-muted-foreground"} />}
@@ -115,37 +114,35 @@ export function SidebarItem({
           )}
           {busy && <Spinner size={12} />}
         </button>
-        {(status || count > 0) && (
+        {isDrawn ? (
           <span
+            data-actions
             className={classNames(
-              "flex shrink-0 items-center gap-1.5 pr-2",
-              isAwake &&
-                actions &&
-                "group-[:is(:hover,:has(:focus-visible,[aria-haspopup][aria-expanded=true]))]/item:invisible",
+              "flex items-center gap-0.5",
+              isNarrow
+                ? "pr-1"
+                : "absolute right-1 opacity-0 group-[:is(:hover,:has(:focus-visible,[aria-haspopup][aria-expanded=true]))]/item:opacity-100",
             )}
           >
-            {status}
-            {count > 0 && <CountBadge count={count} />}
+            {actions}
           </span>
+        ) : (
+          actionNames.map((name) => (
+            <button
+              key={name}
+              type="button"
+              tabIndex={-1}
+              aria-label={name}
+              className="absolute right-1 size-5"
+              onClick={() => wakeAndPress(name)}
+            />
+          ))
         )}
       </div>
-      {!isAwake &&
-        actionNames.map((name) => (
-          <button
-            key={name}
-            type="button"
-            tabIndex={-1}
-            aria-label={name}
-            className="absolute right-1 size-5"
-            onClick={() => wakeAndPress(name)}
-          />
-        ))}
-      {isAwake && actions && (
-        <span
-          data-actions
-          className="absolute right-1 flex items-center gap-0.5 opacity-0 group-[:is(:hover,:has(:focus-visible,[aria-haspopup][aria-expanded=true]))]/item:opacity-100"
-        >
-          {actions}
+      {(status || count > 0) && (
+        <span className="flex shrink-0 items-center gap-1.5 pr-2">
+          {status}
+          {count > 0 && <CountBadge count={count} />}
         </span>
       )}
     </div>

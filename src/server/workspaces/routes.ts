@@ -9,7 +9,7 @@ const workspaceChange = newWorkspace.partial();
 
 export function workspaceRoutes(workspaces: Workspaces) {
   return new Hono()
-    .get("/", (c) => c.json(workspaces.list()))
+    .get("/", async (c) => c.json(await workspaces.list()))
     .post("/", async (c) => c.json(workspaces.create(await readJson(c, newWorkspace)), 201))
     .patch("/:id", async (c) =>
       c.json(workspaces.update(c.req.param("id"), await readJson(c, workspaceChange))),

@@ -1,7 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { existsSync, realpathSync, statSync } from "node:fs";
+import { access } from "node:fs/promises";
 import { homedir } from "node:os";
 import { isAbsolute, join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
 import type { Workspace } from "#service-api/conversations.ts";
 import { ServiceFailure } from "../http/failures.ts";
 import type { WorkspaceStore } from "./store.ts";
@@ -36,7 +38,12 @@ export function createWorkspaces({ store, removeConversations }: WorkspacesOptio
   }
 
   return {
-    list: () => store.all(),
+    list: (): Promise<Workspace[]> =>
+      Promise.all(
+        store.all().map(async (workspace) => {
+          return (await isMissing(workspace.path)) ? { ...workspace, isMissing: true } : workspace;
+        }),
+      ),
 
     findByFolder: (path: string): Workspace | undefined =>
       existsSync(path) ? store.findByRealPath(realpathSync(path)) : undefined,
@@ -64,6 +71,17 @@ export function createWorkspaces({ store, removeConversations }: WorkspacesOptio
       store.remove(id);
     },
   };
+}
+
+const DISK_ANSWER_LIMIT_MS = 300;
+
+/** A network's folder may take for ever to answer; it counts as being there. */
+function isMissing(path: string): Promise<boolean> {
+  const answer = access(path).then(
+    () => false,
+    ({ code }: NodeJS.ErrnoException) => code === "ENOENT",
+  );
+  return Promise.race([answer, pause(DISK_ANSWER_LIMIT_MS, false, { ref: false })]);
 }
 
 function expandHome(path: string): string {

@@ -4,6 +4,7 @@ import { NO_PROJECT_ID } from "#service-api/conversations.ts";
 import { Button } from "#ui/button.tsx";
 import { SearchSelect } from "#ui/search-select.tsx";
 import { useWorkspaceList } from "../../queries/workspaces.ts";
+import { folderHints } from "./folder-hints.ts";
 import { useAddProject } from "./use-add-project.tsx";
 
 /** In which folder a new conversation works. */
@@ -17,6 +18,7 @@ export function WorkspacePicker({
   const { t } = useTranslation("agent");
   const { data: workspaces = [] } = useWorkspaceList();
   const { addProject, dialog } = useAddProject({ onAdded: onSelectWorkspace });
+  const hints = folderHints(workspaces);
   const isNone = currentWorkspaceId === NO_PROJECT_ID;
   const current = workspaces.find((workspace) => workspace.id === currentWorkspaceId);
   return (
@@ -37,7 +39,7 @@ export function WorkspacePicker({
             </bdi>
           </Button>
         }
-        options={workspaces.map(({ id, name }) => ({ id, label: name, icon: Folder }))}
+        options={workspaces.map(({ id, name }) => ({ id, label: name, icon: Folder, note: hints.get(id) }))}
         value={currentWorkspaceId}
         onValueChange={onSelectWorkspace}
         searchPlaceholder={t("workspace.searchPlaceholder")}

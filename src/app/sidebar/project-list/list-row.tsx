@@ -124,5 +124,7 @@ function GroupHeader({ group, collapsed }: { group: "projects" | "chats"; collap
 }
 
 function EmptyGroup({ icon, text }: { icon: typeof FolderOpen; text: string }) {
-  return <EmptyState icon={icon} title={text} className="h-20 py-0 text-muted-foreground" />;
+  return (
+    <EmptyState icon={icon} title={text} className="h-20 py-0 text-muted-foreground [&_p]:font-normal" />
+  );
 }

@@ -1,8 +1,11 @@
-import { Folder, FolderOpen, SquarePen } from "lucide-react";
+import { Folder, FolderOpen, SquarePen, TriangleAlert } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { NO_PROJECT_ID, type Workspace } from "#service-api/conversations.ts";
+import { Icon } from "#ui/icon.tsx";
 import { IconButton } from "#ui/icon-button.tsx";
+import { MenuItem } from "#ui/menu.tsx";
 import { SidebarItem } from "#ui/sidebar-item.tsx";
+import { Tooltip } from "#ui/tooltip.tsx";
 import { NamedRow } from "./named-row.tsx";
 import { useRowActions } from "./row-actions.ts";
 import { RowMenu } from "./row-menu.tsx";
@@ -37,6 +40,7 @@ export function ProjectRow({
           hint={hint}
           aria-expanded={expanded}
           tabIndex={tabIndex}
+          status={project.isMissing && <MissingFolder path={project.path} />}
           onClick={() => actions.toggleProject(project.id)}
           actionNames={[t("project.moreActions"), t("project.newConversation")]}
           actions={
@@ -48,7 +52,13 @@ export function ProjectRow({
                   tabIndex={tabIndex}
                   onRename={() => actions.startRename(rowKey)}
                   onDelete={() => actions.askToDelete({ project })}
-                />
+                >
+                  {project.isMissing && (
+                    <MenuItem onSelect={() => actions.chooseFolder(project.id)}>
+                      {t("project.chooseFolder")}
+                    </MenuItem>
+                  )}
+                </RowMenu>
                 <IconButton
                   icon={SquarePen}
                   size="2xs"
@@ -62,5 +72,17 @@ export function ProjectRow({
         />
       )}
     </NamedRow>
+  );
+}
+
+function MissingFolder({ path }: { path: string }) {
+  const { t } = useTranslation("agent");
+  const label = t("project.folderMissing", { path });
+  return (
+    <Tooltip content={label}>
+      <span role="img" aria-label={label} className="text-warning">
+        <Icon of={TriangleAlert} size={14} />
+      </span>
+    </Tooltip>
   );
 }

@@ -7,6 +7,7 @@ export interface RowActions extends SidebarNavigation {
   addProject(): void;
   toggleGroup(group: "projects" | "chats"): void;
   toggleProject(id: string): void;
+  chooseFolder(projectId: string): void;
   startRename(rowKey: string): void;
   endRename(): void;
   renameProject(id: string, name: string): Promise<boolean>;

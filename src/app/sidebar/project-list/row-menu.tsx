@@ -1,4 +1,5 @@
 import { Ellipsis } from "lucide-react";
+import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { IconButton } from "#ui/icon-button.tsx";
 import { Menu, MenuItem, MenuSeparator } from "#ui/menu.tsx";
@@ -11,12 +12,15 @@ export function RowMenu({
   className,
   onRename,
   onDelete,
+  children,
 }: {
   of: "project" | "session";
   tabIndex: number;
   className?: string;
   onRename(): void;
   onDelete(): void;
+  /** Further entries, before the others. */
+  children?: ReactNode;
 }) {
   const { t } = useTranslation("agent");
   const { narrow } = useSidebar();
@@ -27,6 +31,7 @@ export function RowMenu({
       className={className}
       trigger={<IconButton icon={Ellipsis} size="2xs" label={t(`${of}.moreActions`)} tabIndex={tabIndex} />}
     >
+      {children}
       <MenuItem onSelect={onRename}>{t(`${of}.rename`)}</MenuItem>
       <MenuSeparator />
       <MenuItem tone="destructive" onSelect={onDelete}>

@@ -1,3 +1,4 @@
+import { folderHints } from "#agent/view/projects/folder-hints.ts";
 import { type Conversation, NO_PROJECT_ID, type Workspace } from "#service-api/conversations.ts";
 
 /** What is known of a list of conversations that is loaded page by page. */
@@ -81,21 +82,4 @@ function buildConversationRows(workspaceId: string, loaded: LoadedConversations 
     rows.push({ key, kind: "pager", workspaceId, showLoadMore: hasNextPage, showCollapse, isLoading });
   }
   return rows;
-}
-
-/** Projects of the same name are told apart by as much of their folders' places as it takes. */
-function folderHints(projects: readonly Workspace[]): ReadonlyMap<string, string> {
-  const hints = new Map<string, string>();
-  for (const namesakes of Map.groupBy(projects, ({ name }) => name).values()) {
-    if (namesakes.length === 1) continue;
-    const parents = namesakes.map(({ path }) => path.split(/[/\\]/).slice(0, -1));
-    const longest = Math.max(...parents.map((parent) => parent.length));
-    let tails: string[] = [];
-    for (let length = 1; length <= longest; length++) {
-      tails = parents.map((parent) => parent.slice(-length).join("/"));
-      if (new Set(tails).size === tails.length) break;
-    }
-    for (const [index, { id }] of namesakes.entries()) hints.set(id, tails[index] ?? "");
-  }
-  return hints;
 }

@@ -12,6 +12,7 @@ import { useSidebarNavigation } from "../sidebar-navigation.ts";
 import { useConversationLists } from "./conversation-lists.tsx";
 import { useDeletion } from "./deletion.tsx";
 import { ListRow } from "./list-row.tsx";
+import { useChooseFolder } from "./moved-folder.ts";
 import { useRenaming } from "./renaming.ts";
 import { RowActionsProvider, useLastingActions } from "./row-actions.ts";
 import { useRowFocus } from "./row-focus.ts";
@@ -71,6 +72,7 @@ export function SidebarProjectList() {
       useAppStateStore.getState().toggleProjectExpanded(id);
       if (expandedProjectIds.includes(id)) lists.forget(id);
     },
+    chooseFolder: useChooseFolder(),
     startRename: setRenamingKey,
     endRename: () => setRenamingKey(undefined),
     askToDelete: deletion.ask,
