@@ -7,6 +7,7 @@ import { useCreateConversation } from "#agent/queries/conversation-changes.ts";
 import { useEffectiveModels } from "#agent/queries/models.ts";
 import { sendConversationMessage, useSendContext } from "#agent/queries/send-message.ts";
 import { useWorkspaceList } from "#agent/queries/workspaces.ts";
+import { useDraftStore } from "#agent/stores/draft-store.ts";
 import { ConversationInput, type ConversationInputHandle } from "#agent/view/composer/conversation-input.tsx";
 import { WorkspacePicker } from "#agent/view/projects/workspace-picker.tsx";
 import { type AgentListItem, NO_PROJECT_ID } from "#service-api/conversations.ts";
@@ -24,6 +25,9 @@ interface NewConversationComposerProps {
   selectedWorkspaceId: string;
   onSelectWorkspace(id: string): void;
 }
+
+/** Under which the unsent prompt is kept, so that it survives a look at another page. */
+const DRAFT_ID = "new";
 
 /** Writes the first prompt of a conversation that doesn't exist yet, and opens it. */
 export function NewConversationComposer({
@@ -84,11 +88,22 @@ export function NewConversationComposer({
       });
       if (project) expandProject(project.id);
       void sendConversationMessage(sendContext, id, { prompt: [{ type: "text", text }] });
-      await navigate({ to: "/conversation/$conversationId", params: { conversationId: id } });
+      // Whoever has gone elsewhere meanwhile is left there.
+      if (input.current)
+        await navigate({ to: "/conversation/$conversationId", params: { conversationId: id } });
     } catch {
-      setError(t("errors.createFailed"));
-      input.current?.setText(text);
+      if (input.current) setError(t("errors.createFailed"));
+      else toast.error(t("errors.createFailed"));
+      keepPrompt(text);
     }
+  }
+
+  /** The prompt comes back, unless another was begun in its place. */
+  function keepPrompt(text: string) {
+    const { getDraft, setDraft } = useDraftStore.getState();
+    if (getDraft(DRAFT_ID).text) return;
+    if (input.current) input.current.setText(text);
+    else setDraft(DRAFT_ID, { text, files: [] });
   }
 
   return (
@@ -97,6 +112,8 @@ export function NewConversationComposer({
         ref={input}
         autoFocus={autoFocus}
         placeholder={placeholder}
+        value={useDraftStore.getState().getDraft(DRAFT_ID).text}
+        onValueChange={(text) => useDraftStore.getState().setDraft(DRAFT_ID, { text, files: [] })}
         disabled={isPending}
         canSend={!isLoading}
         editorClassName="min-h-[92px] text-lg leading-6"
