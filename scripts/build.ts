@@ -73,7 +73,7 @@ const PARTS: Part[] = [
   { name: "runtime", from: ["node_modules/node/package.json"], to: RUNTIME, make: placeRuntime },
   {
     name: "agents",
-    from: ["src/harness", "src/agent-programs", "scripts/package-agents.ts"],
+    from: ["src/harness", "src/agent-programs", "scripts/package-agents.ts", "scripts/bundle.ts"],
     to: AGENTS,
     make: async () => (await import("./package-agents.ts")).packageAgents(AGENTS),
   },
@@ -119,21 +119,12 @@ function fingerprint(places: string[]): string {
 
 async function bundleScripts(folder: string, scripts: Record<string, string>): Promise<void> {
   const commit = spawnSync("git", ["rev-parse", "HEAD"], { cwd: ROOT, encoding: "utf8" }).stdout?.trim();
-  const { build } = await import("esbuild");
-  await build({
+  const { bundle } = await import("./bundle.ts");
+  await bundle({
     absWorkingDir: ROOT,
     entryPoints: scripts,
     outdir: folder,
-    bundle: true,
-    platform: "node",
-    format: "esm",
-    target: "node24",
     define: { __PACKAGED__: "true", __BUILD_COMMIT__: JSON.stringify(commit || "0".repeat(40)) },
-    // Packages that are still in the older module form ask for these.
-    banner: {
-      js: 'import { createRequire as __createRequire } from "node:module"; const require = __createRequire(import.meta.url);',
-    },
-    logLevel: "warning",
   });
   await writeFile(join(folder, "package.json"), '{ "type": "module" }\n');
 }

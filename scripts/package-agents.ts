@@ -1,25 +1,47 @@
 /** Fills the folder from which the built program starts its agents, so that it needs nothing else of this machine. */
 import { constants } from "node:fs";
-import { chmod, copyFile, mkdir, rm, stat, utimes, writeFile } from "node:fs/promises";
+import { chmod, copyFile, mkdir, readFile, rm, stat, utimes, writeFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { executableFileName } from "#harness/agent-files.ts";
 import { ALL_AGENT_HARNESSES, DEFAULT_AGENT_IDS, OPT_IN_AGENT_IDS } from "#harness/agents.ts";
-import type { AgentHarness } from "#harness-contract/agents.ts";
+import { KELVORA_VCR_REPLAY_ENV } from "#harness/kelvora.ts";
+import type { AgentHarness, BundleScript } from "#harness-contract/agents.ts";
+import { bundle } from "./bundle.ts";
 
-/** The agents that ship, the one for new users first. */
-const SHIPPED_AGENTS = ALL_AGENT_HARNESSES.filter(({ id }) => !OPT_IN_AGENT_IDS.includes(id)).sort(
-  (a, b) => Number(DEFAULT_AGENT_IDS.includes(b.id)) - Number(DEFAULT_AGENT_IDS.includes(a.id)),
-);
+const ROOT = join(import.meta.dirname, "..");
+const REPLAY_SOURCE = join(ROOT, "src", "agent-programs", "replay", "replay.ts");
+const REPLAY_PROGRAM = join(ROOT, "dist", "replay", "vcr-replay");
+/** A shell reads these lines and hands over to the program's own Node; Node itself sees a comment. */
+const SHELL_START = `#!/bin/sh
+":" //; node="$(dirname "$0")/../../node"; [ -x "$node" ] || node=node; exec "$node" "$0" "$@"
+`;
+
+/** In the order in which users see them. */
+const SHIPPED_AGENTS = ALL_AGENT_HARNESSES.toSorted((a, b) => rank(a) - rank(b));
+
+function rank({ id }: AgentHarness): number {
+  return Number(OPT_IN_AGENT_IDS.includes(id)) - Number(DEFAULT_AGENT_IDS.includes(id));
+}
 
 export async function packageAgents(
   destination: string,
   harnesses: AgentHarness[] = SHIPPED_AGENTS,
 ): Promise<void> {
   await mkdir(destination, { recursive: true });
+  await buildReplayProgram();
   await Promise.all(harnesses.map((harness) => placeProgram(harness, destination)));
   for (const { binary } of harnesses)
-    await binary?.prepareExtras?.(destination, { stripSourceArtifacts: true });
+    await binary?.prepareExtras?.(destination, { stripSourceArtifacts: true, bundle: bundleScript });
   await writeFile(join(destination, "agents.json"), `${JSON.stringify(harnesses.map(({ id }) => id))}\n`);
+}
+
+const bundleScript: BundleScript = ({ entry, ...request }) => bundle({ entryPoints: [entry], ...request });
+
+async function buildReplayProgram(): Promise<void> {
+  await bundleScript({ entry: REPLAY_SOURCE, outfile: REPLAY_PROGRAM });
+  const script = await readFile(REPLAY_PROGRAM, "utf8");
+  await writeFile(REPLAY_PROGRAM, script.replace(/^#!.*\n/, SHELL_START));
+  process.env[KELVORA_VCR_REPLAY_ENV] = REPLAY_PROGRAM;
 }
 
 /** Copied times lose their last digits. */

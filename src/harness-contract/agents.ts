@@ -78,11 +78,11 @@ export interface AgentBinary {
   ): void | Promise<void>;
 }
 
+/** Makes one script of a source file and all that it imports, but for the packages that it gets from elsewhere. */
 export type BundleScript = (request: {
   entry: string;
   outfile: string;
-  external: string[];
-  rewritePrefixes?: { from: string; to: string }[];
+  external?: string[];
 }) => Promise<void>;
 
 /** One kind of agent. A missing part means that the agent doesn't have the feature. */

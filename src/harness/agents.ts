@@ -19,7 +19,7 @@ export const AGENT_ORDER_FALLBACK = [...KNOWN_AGENT_IDS];
 
 /** The one that a new user starts with. */
 export const DEFAULT_AGENT_IDS = [opencodeHarness.id];
-/** Packaged only when the build asks for them. */
+/** For those who look for them; they are offered last. */
 export const OPT_IN_AGENT_IDS = [kelvoraHarness.id, piHarness.id];
 
 /** The name of each agent's program inside the runtime folder. */

@@ -9,15 +9,23 @@ const CALLBACK_TIMEOUT_MS = 5000;
 export const FILE_HISTORY_PLUGIN_SOURCE = `// Written anew at every start of OpenCode; changes are lost.
 const EDITING_TOOLS = ["edit", "write"];
 
-export const OrvekFileHistoryPlugin = async () => {
+export const OrvekFileHistoryPlugin = async ({ client } = {}) => {
   const origin = process.env.${FILE_HISTORY_ORIGIN_ENV};
   if (!origin) return {};
+
+  // Sub-agents work in sessions of their own, below the one that the service has opened.
+  const rootOf = async (session) => {
+    const found = await client?.session.get({ path: { id: session } }).catch(() => undefined);
+    const parent = found?.data?.parentID;
+    return parent ? rootOf(parent) : session;
+  };
 
   const report = async (moment, call, args) => {
     const path = args?.filePath;
     if (!EDITING_TOOLS.includes(call.tool) || typeof path !== "string" || !path) return;
     try {
-      await fetch(origin + "/api/file-history/" + moment + "?session=" + encodeURIComponent(call.sessionID), {
+      const session = encodeURIComponent(await rootOf(call.sessionID));
+      await fetch(origin + "/api/file-history/" + moment + "?session=" + session, {
         method: "POST",
         headers: { "Content-Type": "application/json" },
         body: JSON.stringify({ tool_input: { file_path: path } }),

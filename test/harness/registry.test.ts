@@ -42,10 +42,10 @@ describe("the agents that ship", () => {
   test("are found through their packages, in the wanted order", () => {
     vi.stubEnv("KELVORA_VCR_REPLAY", process.execPath);
     const found = registry.probeBuiltinAgents(
-      ["opencode", "kelvora", "claude-code", "codex", "gone"],
+      ["opencode", "kelvora", "claude-code", "codex", "gone", "pi"],
       context(),
     );
-    expect(found.map(({ id }) => id)).toEqual(["opencode", "kelvora", "claude-code", "codex"]);
+    expect(found.map(({ id }) => id)).toEqual(["opencode", "kelvora", "claude-code", "codex", "pi"]);
     const files = found.flatMap(({ command, args }) => [command, ...args]).filter((word) => word !== "acp");
     expect(files.filter((file) => !existsSync(file))).toEqual([]);
     expect(found[1]?.env).toMatchObject({ RUN_AS_SCRIPT: "1", CLAUDE_CODE_EXECUTABLE: process.execPath });
@@ -56,7 +56,8 @@ describe("the agents that ship", () => {
     expect(registry.probeBuiltinAgents(KNOWN_AGENT_IDS, context({ packaged: true, log }))).toEqual([]);
     const at = (...names: string[]) => ["builtin.probe.miss", { path: join(home, "runtime-deps", ...names) }];
     const adapter = at("claude-agent-acp", "dist", "index.js");
-    expect(log.mock.calls).toEqual([adapter, at("codex-acp"), at("opencode"), adapter]);
+    const pi = at("pi", "dist", "cli.js");
+    expect(log.mock.calls).toEqual([adapter, at("codex-acp"), at("opencode"), adapter, pi]);
   });
 
   test("leave Claude Code a settings file with the allowed variables, for its owner only", () => {
@@ -83,7 +84,12 @@ test("stored records are completed and stand behind the defaults", () => {
     registry.resolveBuiltinAgents(records, join(home, "data"), suppressDefaults, quiet);
 
   expect(resolve(true)).toEqual([{ ...stored[0], envStrategy: "opencode-config" }, stored[1], stored[2]]);
-  expect(resolve(false, [record("own")]).map(({ id }) => id)).toEqual(["claude-code", "opencode", "own"]);
+  expect(resolve(false, [record("own")]).map(({ id }) => id)).toEqual([
+    "claude-code",
+    "opencode",
+    "pi",
+    "own",
+  ]);
 });
 
 test("an unknown strategy falls back to the usual one, and says so", () => {

@@ -27,8 +27,8 @@ const sessions = new Map<string, PiSession>();
 const app = acp
   .agent({ name: "pi" })
   .onRequest("initialize", () => {
-    // A session will follow. A failure is told then.
-    loadPi().catch(() => {});
+    // A session will follow this answer. If Pi can't be loaded, that is told then.
+    setImmediate(() => loadPi().catch(() => {}));
     return {
       protocolVersion: 1,
       agentInfo: { name: "pi", title: "Pi", version: "1.0.0" },

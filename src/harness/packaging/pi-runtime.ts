@@ -12,8 +12,8 @@ export const DEPS_EXTENSIONS_DIR = "pi-extensions";
 
 const DEPS_SHARED_NODE_MODULES = "node_modules";
 const EXT_BUNDLE_FILE = "orvek-extension.mjs";
-/** Pi ships itself in one piece, which needs only what is no script. */
-const PI_ASSET_PACKAGES = ["@silvia-odwyer/photon-node", "quickjs-wasi"];
+/** Pi ships itself in one piece, and this is all that the piece leaves out. */
+const PI_OUTSIDE_PACKAGES = ["@silvia-odwyer/photon-node", "jiti", "quickjs-wasi"];
 
 export const preparePi: NonNullable<AgentBinary["prepareExtras"]> = async (
   destination,
@@ -24,7 +24,6 @@ export const preparePi: NonNullable<AgentBinary["prepareExtras"]> = async (
   await bundle({
     entry: rootRequire.resolve(PI_ACP_SOURCE),
     outfile: join(adapter, "dist", "index.js"),
-    external: [],
   });
   writeManifest(adapter, { name: "orvek-pi-acp", type: "module" });
   for (const { source, folder } of PI_EXTENSIONS) {
@@ -35,7 +34,7 @@ export const preparePi: NonNullable<AgentBinary["prepareExtras"]> = async (
 function placePi(destination: string, stripSourceArtifacts: boolean | undefined): void {
   const folder = join(destination, DEPS_PI_DIR);
   const manifest = readManifest(join(packageDir(PI_PACKAGE), "package.json"));
-  const exclude = runtimeDependencyNames(manifest).filter((name) => !PI_ASSET_PACKAGES.includes(name));
+  const exclude = runtimeDependencyNames(manifest).filter((name) => !PI_OUTSIDE_PACKAGES.includes(name));
   copyPackagesWithSharedDependencies(
     [{ packageName: PI_PACKAGE, destDir: folder, options: { exclude, stripSourceArtifacts } }],
     undefined,
