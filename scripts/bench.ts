@@ -2,6 +2,7 @@
 
 import type { Figure } from "./bench/figure.ts";
 import { firstAnswer } from "./bench/first-answer.ts";
+import { host } from "./bench/host.ts";
 import { windowStart } from "./bench/window-start.ts";
 import { buildProgram } from "./build.ts";
 import { startVirtualDisplay } from "./virtual-display.ts";
@@ -9,6 +10,7 @@ import { startVirtualDisplay } from "./virtual-display.ts";
 const BENCHES: Record<string, () => Promise<Figure[]>> = {
   start: windowStart,
   answer: firstAnswer,
+  host,
 };
 
 const chosen = process.argv.slice(2);

@@ -32,6 +32,9 @@ interface Part {
   make(): Promise<unknown>;
 }
 
+/** Scripts that the host runs in threads of their own. */
+const HOST_THREADS = ["integrity/hash-worker", "workspace-files/browse-worker"];
+
 const PARTS: Part[] = [
   {
     name: "pages",
@@ -48,17 +51,13 @@ const PARTS: Part[] = [
     name: "host",
     from: ["src", "release-profile.json"],
     to: HOST,
-    make: () =>
-      bundleScripts(HOST, {
-        index: "src/main/index.ts",
-        "hash-worker": "src/main/integrity/hash-worker.ts",
-      }),
+    make: () => bundleScripts("src/main", ["index", ...HOST_THREADS], HOST),
   },
   {
     name: "service",
     from: ["src"],
     to: SERVICE,
-    make: () => bundleScripts(SERVICE, { index: "src/server/index.ts" }),
+    make: () => bundleScripts("src/server", ["index"], SERVICE),
   },
   {
     name: "native",
@@ -117,12 +116,12 @@ function fingerprint(places: string[]): string {
   return hash.digest("hex");
 }
 
-async function bundleScripts(folder: string, scripts: Record<string, string>): Promise<void> {
+async function bundleScripts(room: string, scripts: string[], folder: string): Promise<void> {
   const commit = spawnSync("git", ["rev-parse", "HEAD"], { cwd: ROOT, encoding: "utf8" }).stdout?.trim();
   const { bundle } = await import("./bundle.ts");
   await bundle({
-    absWorkingDir: ROOT,
-    entryPoints: scripts,
+    entryPoints: scripts.map((script) => join(ROOT, room, `${script}.ts`)),
+    outbase: join(ROOT, room),
     outdir: folder,
     define: { __PACKAGED__: "true", __BUILD_COMMIT__: JSON.stringify(commit || "0".repeat(40)) },
   });

@@ -8,6 +8,7 @@ import type {
   NotificationPreferences,
   UpdaterState,
 } from "./desktop.ts";
+import { type PackedEntries, unpackEntries } from "./packed-entries.ts";
 
 /** Begins the page argument that names the service's address. */
 export const API_BASE_CLI_ARG = "--orvek-api-base";
@@ -26,7 +27,7 @@ export function preloadScript(rawBase: string): string {
     defaultApiBase: `http://127.0.0.1:${DEFAULT_SERVICE_PORT}`,
     downloadPageUrl: DOWNLOAD_PAGE_URL,
   };
-  return `(${exposeDesktop})(shell, ${JSON.stringify(facts)});`;
+  return `(${exposeDesktop})(shell, ${JSON.stringify(facts)}, ${unpackEntries});`;
 }
 
 interface BridgeFacts {
@@ -38,7 +39,7 @@ interface BridgeFacts {
 }
 
 /** Travels to the page as text, so it may use nothing from outside itself. */
-function exposeDesktop(shell: PreloadShell, facts: BridgeFacts): void {
+function exposeDesktop(shell: PreloadShell, facts: BridgeFacts, unpack: typeof unpackEntries): void {
   const { channels } = facts;
 
   function request<Result>(channel: string) {
@@ -121,7 +122,7 @@ function exposeDesktop(shell: PreloadShell, facts: BridgeFacts): void {
     },
     fs: {
       rawBase: facts.rawBase,
-      list: request(channels.FsList),
+      list: async (root, path) => unpack(await request<PackedEntries>(channels.FsList)(root, path)),
       readText: request(channels.FsReadText),
       write: request(channels.FsWrite),
       mkdir: request(channels.FsMkdir),

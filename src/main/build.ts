@@ -42,3 +42,8 @@ export const PATHS = PACKAGED
       nativeBinding: undefined,
       runtimeDeps: join(programDir, "runtime-deps"),
     };
+
+/** The script of a thread, by its path in this room. */
+export function threadScript(path: string): URL {
+  return new URL(`./${path}.${PACKAGED ? "js" : "ts"}`, import.meta.url);
+}

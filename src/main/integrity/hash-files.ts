@@ -1,5 +1,5 @@
 import { Worker } from "node:worker_threads";
-import { PACKAGED } from "../build.ts";
+import { threadScript } from "../build.ts";
 
 export const VERIFY_CONCURRENCY = 4;
 const PROGRESS_INTERVAL_MS = 5000;
@@ -42,10 +42,9 @@ export async function hashFiles(
       totalFiles: files.length,
     });
   }, PROGRESS_INTERVAL_MS);
-  const script = new URL(PACKAGED ? "./hash-worker.js" : "./hash-worker.ts", import.meta.url);
   const threads = Array.from(
     { length: Math.min(VERIFY_CONCURRENCY, files.length) },
-    () => new Worker(script, { workerData }),
+    () => new Worker(threadScript("integrity/hash-worker"), { workerData }),
   );
   try {
     const hashed = await Promise.all(threads.map(resultOf));

@@ -1,30 +1,30 @@
-import { stat } from "node:fs";
-import { readdir } from "node:fs/promises";
+import { readdirSync, statSync } from "node:fs";
 import { join, relative, resolve } from "node:path";
 import type { FileEntry } from "#bridge/desktop.ts";
 import { resolveWithinRoot } from "./resolve-within-root.ts";
 
 export const isHidden = (name: string): boolean => name.startsWith(".");
 
-/** What lies in a folder of the workspace, without hidden entries. */
-export async function listFolder(root: string, path: string): Promise<FileEntry[]> {
+/** What lies in a folder of the workspace, without hidden entries. Waits for the disk, so it runs beside the host. */
+export function listFolder(root: string, path: string): FileEntry[] {
   const folder = resolveWithinRoot(root, path);
   const inRoot = relative(resolve(root), folder);
-  const entries = (await readdir(folder, { withFileTypes: true })).filter(({ name }) => !isHidden(name));
-  return Promise.all(
-    entries.map(async (entry) => ({
+  return readdirSync(folder, { withFileTypes: true })
+    .filter(({ name }) => !isHidden(name))
+    .map((entry) => ({
       name: entry.name,
       path: join(inRoot, entry.name),
-      kind: entry.isDirectory() ? ("dir" as const) : ("file" as const),
-      ...(await sizeAndTime(join(folder, entry.name))),
-    })),
-  );
+      kind: entry.isDirectory() ? "dir" : "file",
+      ...sizeAndTime(join(folder, entry.name)),
+    }));
 }
 
-/** By callback, since a folder can hold thousands of files: the promise of the file system takes four times as long. */
-function sizeAndTime(path: string): Promise<Pick<FileEntry, "size" | "mtime">> {
-  return new Promise((done) => {
-    // A link can lead nowhere; it's listed all the same.
-    stat(path, (error, file) => done(error ? {} : { size: file.size, mtime: file.mtimeMs }));
-  });
+/** A link can lead nowhere; it's listed all the same. */
+function sizeAndTime(path: string): Pick<FileEntry, "size" | "mtime"> {
+  try {
+    const { size, mtimeMs } = statSync(path);
+    return { size, mtime: Math.floor(mtimeMs) };
+  } catch {
+    return {};
+  }
 }

@@ -1,6 +1,6 @@
-import type { Dirent } from "node:fs";
-import { readdir } from "node:fs/promises";
+import { type Dirent, readdirSync } from "node:fs";
 import { join, resolve } from "node:path";
+import { setImmediate } from "node:timers/promises";
 import type { FileMatch } from "#bridge/desktop.ts";
 import { isHidden } from "./list-folder.ts";
 
@@ -15,7 +15,9 @@ export async function searchFiles(root: string, query: string): Promise<FileMatc
   const top = resolve(root);
 
   async function walk(folder: string): Promise<void> {
-    for (const entry of await readFolder(join(top, folder))) {
+    // Whoever lists a folder meanwhile doesn't wait for the end of the search.
+    await setImmediate();
+    for (const entry of readFolder(join(top, folder))) {
       if (matches.length >= MAX_MATCHES) return;
       if (isHidden(entry.name)) continue;
       const { name } = entry;
@@ -30,6 +32,10 @@ export async function searchFiles(root: string, query: string): Promise<FileMatc
 }
 
 /** A folder that is closed to this user has nothing to show. */
-function readFolder(path: string): Promise<Dirent[]> {
-  return readdir(path, { withFileTypes: true }).catch(() => []);
+function readFolder(path: string): Dirent[] {
+  try {
+    return readdirSync(path, { withFileTypes: true });
+  } catch {
+    return [];
+  }
 }

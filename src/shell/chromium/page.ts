@@ -248,8 +248,9 @@ export class Page implements LoadingRules {
   #tell(document: LiveDocument, message: HostMessage): void {
     this.target.session
       .send("Runtime.callFunctionOn", {
-        functionDeclaration: `function (message) { ${HOST_LINK}(message); }`,
-        arguments: [{ value: message }],
+        // As one text, since the browser takes ten times as long to build a large answer member by member.
+        functionDeclaration: `function (message) { ${HOST_LINK}(JSON.parse(message)); }`,
+        arguments: [{ value: JSON.stringify(message) }],
         uniqueContextId: document.uniqueId,
         silent: true,
       })
