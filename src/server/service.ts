@@ -21,6 +21,9 @@ import { openDatabase } from "./database/database.ts";
 import { lockFolder } from "./database/folder-lock.ts";
 import { GlobalEventHub } from "./events/global-events.ts";
 import { eventRoutes } from "./events/routes.ts";
+import { createFileHistory } from "./file-history/file-history.ts";
+import { fileHistoryRoutes } from "./file-history/routes.ts";
+import { createFileHistoryStore } from "./file-history/store.ts";
 import { createGit } from "./git/git.ts";
 import { gitRoutes } from "./git/routes.ts";
 import { answerFailures, answerUnknownPath } from "./http/failures.ts";
@@ -92,7 +95,11 @@ export async function startService({ settings, environment, log }: ServiceOption
     log,
   });
   await runner.endOrphans();
-  const broken = endBrokenTurns({ ...stores, saver });
+  const fileHistory = createFileHistory({
+    store: createFileHistoryStore(paths.fileHistoryDir),
+    findTurn: (sessionId) => live.findTurn(sessionId),
+  });
+  const broken = endBrokenTurns({ ...stores, saver, fileHistory, log });
   if (broken > 0) log.warn({ turns: broken }, "turns.repaired");
 
   const agents = createAgentRecords({
@@ -106,6 +113,7 @@ export async function startService({ settings, environment, log }: ServiceOption
     ...stores,
     saver,
     runner,
+    fileHistory,
     findAgent: agents.find,
     environmentOf,
     events,
@@ -127,6 +135,7 @@ export async function startService({ settings, environment, log }: ServiceOption
     async removeFiles(conversation) {
       try {
         await uploads.removeAllOf(conversation);
+        await fileHistory.removeAllOf(conversation.id);
       } catch (error) {
         log.warn({ conversation: conversation.id, error }, "conversation.filesLeft");
       }
@@ -151,6 +160,7 @@ export async function startService({ settings, environment, log }: ServiceOption
     .route("/api/conversations", conversationRoutes({ conversations, onCreated: (id) => live.warmUp(id) }))
     .route("/api/conversations", turnRoutes(live))
     .route("/api/events", eventRoutes(events))
+    .route("/api/file-history", fileHistoryRoutes(fileHistory))
     .route("/api/fs", uploadRoutes(uploads))
     .route("/api/git", gitRoutes(git))
     .route("/api/models", modelRoutes({ models, agentsWithOwnModel: agents.namesWithOwnModel }))
@@ -159,6 +169,7 @@ export async function startService({ settings, environment, log }: ServiceOption
     .notFound(answerUnknownPath)
     .onError(answerFailures(log));
   const listener = await listen(app, environment.port);
+  fileHistory.removeOld().catch((error) => log.warn({ error }, "fileHistory.notTidied"));
 
   return {
     port: listener.port,

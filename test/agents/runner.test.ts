@@ -49,7 +49,10 @@ describe("a turn", () => {
       { type: "text", text: "<system-reminder>\nIt is Monday.\n</system-reminder>" },
       { type: "text", text: "show prompt" },
       { type: "resource_link", name: "notes.txt", uri: notes },
-      { type: "resource_link", name: "picture.png", uri: picture },
+      {
+        type: "text",
+        text: `<system-reminder>\nThe next picture is the file ${files[1]}\n</system-reminder>`,
+      },
       { type: "image", mimeType: "image/png", data: "YWJj", uri: picture },
     ]);
   });

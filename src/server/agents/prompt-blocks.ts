@@ -22,14 +22,26 @@ const LARGEST_IMAGE_BYTES = 5 * 1024 * 1024;
 
 /** The user's words come last of the texts, so that agents take them for the task. */
 export async function promptBlocks(prompt: Prompt, takesImages: boolean): Promise<ContentBlock[]> {
-  const reminders = prompt.reminders.map((text) => `<system-reminder>\n${text}\n</system-reminder>`);
-  const texts = [...reminders, prompt.text].filter(Boolean).map((text) => ({ type: "text" as const, text }));
-  const images = takesImages ? await Promise.all(prompt.files.map(imageBlock)) : [];
-  return [...texts, ...prompt.files.map(fileLink), ...images.filter((image) => image !== undefined)];
+  const texts = [...prompt.reminders.map(reminder), ...(prompt.text ? [textBlock(prompt.text)] : [])];
+  const files = prompt.files.map(async (path) => {
+    const image = takesImages ? await imageBlock(path) : undefined;
+    // Some agents would follow a link and show the picture to the model a second time.
+    return image ? [reminder(`The next picture is the file ${path}`), image] : [fileLink(path)];
+  });
+  return [...texts, ...(await Promise.all(files)).flat()];
 }
 
 function fileLink(path: string): ContentBlock {
   return { type: "resource_link", uri: pathToFileURL(path).href, name: basename(path) };
+}
+
+/** What isn't the user's own word. */
+function reminder(text: string): ContentBlock {
+  return textBlock(`<system-reminder>\n${text}\n</system-reminder>`);
+}
+
+function textBlock(text: string): ContentBlock {
+  return { type: "text", text };
 }
 
 async function imageBlock(path: string): Promise<ContentBlock | undefined> {

@@ -83,6 +83,13 @@ export function createTranscriptStore(database: Database) {
        ORDER BY number`,
     )
     .pluck();
+  const edits = database
+    .prepare<{ first: number; last: number; turnId: string }, string>(
+      `SELECT record ->> '$.raw' FROM messages
+       WHERE number BETWEEN @first AND @last AND turn_id = @turnId AND type = 'tool_call'
+         AND record ->> '$.kind' = 'edit' AND record ->> '$.status' IS NOT 'failed'`,
+    )
+    .pluck();
   const recentTexts = database.prepare<{ first: number; last: number }, { type: string; text: string }>(
     `SELECT type, text FROM messages
      WHERE number BETWEEN @first AND @last AND type IN ('user', 'assistant') AND parent IS NULL AND text <> ''
@@ -159,6 +166,10 @@ export function createTranscriptStore(database: Database) {
         };
       });
     },
+
+    /** What the agent has told of its edits in a turn. */
+    editsOfTurn: (conversation: number, turnId: string): Record<string, unknown>[] =>
+      edits.all({ ...messageRange(conversation), turnId }).map((raw) => JSON.parse(raw)),
 
     /** What user and agent said last, the newest first. */
     recentTexts: (conversation: number) => recentTexts.all(messageRange(conversation)),

@@ -49,6 +49,11 @@ export class ConversationAgent {
     return this.#session !== undefined || this.#opening !== undefined;
   }
 
+  /** The agent's own name for what it works on. */
+  get sessionId(): string | undefined {
+    return this.#session?.id;
+  }
+
   get lastUsedAt(): number {
     return this.#lastUsedAt;
   }

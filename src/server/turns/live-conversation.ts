@@ -88,6 +88,11 @@ export class LiveConversation {
     return this.#turn !== undefined;
   }
 
+  /** The one that runs or, when none does, the last one of this run of the program. */
+  get latestTurnId(): string | undefined {
+    return this.#recorder.latestTurnId;
+  }
+
   /** Whether anybody would miss what is kept in memory only. */
   get isInUse(): boolean {
     return (
@@ -181,7 +186,8 @@ export class LiveConversation {
     const { hasAnswer } = this.#recorder;
     const told = this.#recorder.end(end);
     this.#tellFleet();
-    this.#send(lastFrame(this.#options.conversation.id, told, { usage: this.#recorder.usage, hasAnswer }));
+    const { usage, editedFiles } = this.#recorder;
+    this.#send(lastFrame(this.#options.conversation.id, told, { usage, editedFiles, hasAnswer }));
     turn.reader?.end();
     this.#turn = undefined;
     this.#restingStatus = statusAfter(told);
@@ -237,7 +243,7 @@ export class LiveConversation {
     ];
     if (this.#status === "idle") {
       const stopReason = store.lastStopReason(conversation.number);
-      frames.push(completeFrame(conversation.id, { stopReason }, this.#recorder.usage));
+      frames.push(completeFrame(conversation.id, { stopReason }, this.#recorder));
     }
     return frames;
   }

@@ -3,6 +3,7 @@ import type { AgentDescriptor } from "#harness-contract/agents.ts";
 import type { AgentRunner } from "../agents/port.ts";
 import type { ConversationStore, StoredConversation } from "../conversations/store.ts";
 import type { GlobalEventHub } from "../events/global-events.ts";
+import type { FileHistory } from "../file-history/file-history.ts";
 import { ServiceFailure } from "../http/failures.ts";
 import type { Log } from "../process/log.ts";
 import type { TranscriptSaver } from "../transcripts/saver.ts";
@@ -19,6 +20,7 @@ export interface LiveConversationsOptions {
   transcripts: TranscriptStore;
   saver: TranscriptSaver;
   runner: AgentRunner;
+  fileHistory: Pick<FileHistory, "editedFiles">;
   /** Undefined when the agent was deleted. */
   findAgent(id: string | undefined): AgentDescriptor | undefined;
   environmentOf(agent: AgentDescriptor): string;
@@ -55,6 +57,16 @@ export class LiveConversations {
     const live = this.#open(stored);
     this.#live.set(id, live);
     return live;
+  }
+
+  /** What the agent with this session works on, or has worked on last. */
+  findTurn(sessionId: string): { conversationId: string; turnId: string; folder: string } | undefined {
+    for (const [conversationId, { agent, latestTurnId: turnId }] of this.#live) {
+      if (agent.sessionId !== sessionId || !turnId) continue;
+      const folder = this.#options.conversations.find(conversationId)?.folder;
+      return folder ? { conversationId, turnId, folder } : undefined;
+    }
+    return undefined;
   }
 
   /** The transcript as JSON text, up to the last word that was sent. */

@@ -8,6 +8,7 @@ export type TurnStore = ReturnType<typeof createTurnStore>;
 export interface UnfinishedTurn {
   id: string;
   conversation: number;
+  conversationId: string;
 }
 
 export interface AgentMemory {
@@ -24,7 +25,9 @@ export function createTurnStore(database: Database) {
   const begin = database.prepare("INSERT INTO turns (id, conversation, started_at) VALUES (?, ?, ?)");
   const end = database.prepare("UPDATE turns SET ended_at = ?, stop_reason = ? WHERE id = ?");
   const unfinished = database.prepare<[], UnfinishedTurn>(
-    "SELECT id, conversation FROM turns WHERE ended_at IS NULL ORDER BY number",
+    `SELECT turns.id, conversation, conversations.id AS conversationId
+     FROM turns JOIN conversations ON conversations.number = conversation
+     WHERE ended_at IS NULL ORDER BY turns.number`,
   );
   const hasTurns = database.prepare("SELECT 1 FROM turns WHERE conversation = ? LIMIT 1");
   const lastStopReason = database

@@ -1,5 +1,6 @@
 import type { ConversationStatus } from "#service-api/conversations.ts";
 import type { ConversationFrame, PromptResponse } from "#service-api/events.ts";
+import type { EditedFile } from "#service-api/messages.ts";
 import { failTurn, finishTurn, type TurnFailure } from "#transcript/turn-end.ts";
 import { describeError } from "../process/log.ts";
 import type { Transcript } from "../transcripts/transcript.ts";
@@ -67,12 +68,18 @@ export function settleLateEntries(transcript: Transcript): void {
   transcript.settle((entries, context) => finishTurn(entries, "end_turn", context));
 }
 
+/** What a window wants to know beside how the turn has ended. */
+export interface TurnOutcome {
+  usage: PromptResponse["usage"];
+  editedFiles: EditedFile[] | undefined;
+}
+
 export function lastFrame(
   conversationId: string,
   end: TurnEnd,
-  { usage, hasAnswer }: { usage: PromptResponse["usage"]; hasAnswer: boolean },
+  { hasAnswer, ...outcome }: TurnOutcome & { hasAnswer: boolean },
 ): ConversationFrame {
-  if ("response" in end) return completeFrame(conversationId, end.response, usage);
+  if ("response" in end) return completeFrame(conversationId, end.response, outcome);
   const { error: message, stopReason, errorKind } = end.failure;
   return {
     name: "error",
@@ -88,11 +95,15 @@ export function lastFrame(
 export function completeFrame(
   sessionId: string,
   response: PromptResponse,
-  usage: PromptResponse["usage"],
+  { usage, editedFiles }: TurnOutcome,
 ): ConversationFrame {
   return {
     name: "session/prompt/complete",
-    payload: { sessionId, response: { ...response, ...(usage && { usage }) } },
+    payload: {
+      sessionId,
+      response: { ...response, ...(usage && { usage }) },
+      ...(editedFiles && { editedFiles }),
+    },
   };
 }
 

@@ -1,12 +1,10 @@
 import { isDeepStrictEqual } from "node:util";
 import type { SubAgentFleetItem } from "#service-api/conversations.ts";
 import type { PromptResponse } from "#service-api/events.ts";
-import type { SessionUpdate, StoredMessage } from "#service-api/messages.ts";
+import type { EditedFile, SessionUpdate, StoredMessage } from "#service-api/messages.ts";
 import { ServiceFailure } from "../http/failures.ts";
-import type { Log } from "../process/log.ts";
-import type { TranscriptSaver } from "../transcripts/saver.ts";
-import type { TranscriptStore } from "../transcripts/store.ts";
 import { Transcript } from "../transcripts/transcript.ts";
+import { type EditedFilesOptions, noteEditedFiles } from "./edited-files.ts";
 import type { TurnStore } from "./store.ts";
 import {
   describeSaveFailure,
@@ -18,12 +16,9 @@ import {
   type TurnEnd,
 } from "./turn-end.ts";
 
-export interface TurnRecorderOptions {
+export interface TurnRecorderOptions extends EditedFilesOptions {
   conversation: { id: string; number: number };
   store: TurnStore;
-  transcripts: TranscriptStore;
-  saver: TranscriptSaver;
-  log: Log;
 }
 
 export interface PromptInput {
@@ -42,6 +37,8 @@ export class TurnRecorder {
   /** Told when something could not be stored while a turn runs. */
   readonly #onFailure: (error: unknown) => void;
   #turnId: string | undefined;
+  #latestTurnId: string | undefined;
+  #editedFiles: EditedFile[] | undefined;
   #usage: PromptResponse["usage"];
   #fleet: SubAgentFleetItem[];
   /** Stores the end of a turn that the disk has refused. */
@@ -61,6 +58,15 @@ export class TurnRecorder {
 
   get usage(): PromptResponse["usage"] {
     return this.#usage;
+  }
+
+  /** What the last turn has changed, as far as it is known. */
+  get editedFiles(): EditedFile[] | undefined {
+    return this.#editedFiles;
+  }
+
+  get latestTurnId(): string | undefined {
+    return this.#latestTurnId;
   }
 
   get fleet(): SubAgentFleetItem[] {
@@ -96,6 +102,8 @@ export class TurnRecorder {
       throw saveFailure(cause);
     }
     this.#turnId = turnId;
+    this.#latestTurnId = turnId;
+    this.#editedFiles = undefined;
   }
 
   /** Answers the entry that the update has changed, if any. */
@@ -106,8 +114,7 @@ export class TurnRecorder {
     }
     const entry = this.#transcript.fold(update);
     if (!entry) return undefined;
-    // Sub-agents may go on after the answer; it stays the finished answer that it was.
-    if (!this.#turnId) settleLateEntries(this.#transcript);
+    if (!this.#turnId) this.#takeLate(entry);
     if (this.#transcript.isMilestone(entry)) this.save(() => this.#options.saver.save(this.#transcript));
     else this.#options.saver.saveSoon(this.#transcript, entry, this.#onFailure);
     return entry;
@@ -119,6 +126,7 @@ export class TurnRecorder {
     const turnId = this.#turnId ?? "";
     this.#turnId = undefined;
     settleTranscript(this.#transcript, end);
+    this.#noteEditedFiles(turnId);
     let told = end;
     const save = () =>
       saver.save(this.#transcript, () => {
@@ -162,6 +170,17 @@ export class TurnRecorder {
     if (isDeepStrictEqual(fleet, this.#fleet)) return false;
     this.#fleet = fleet;
     return true;
+  }
+
+  /** Sub-agents may go on after the answer; it stays the finished answer that it was. */
+  #takeLate(entry: StoredMessage): void {
+    settleLateEntries(this.#transcript);
+    if (entry.type === "tool_call" && entry.kind === "edit") this.#noteEditedFiles(entry.turnId);
+  }
+
+  #noteEditedFiles(turnId: string): void {
+    const turn = { conversation: this.#options.conversation, turnId };
+    this.#editedFiles = noteEditedFiles(this.#transcript, turn, this.#options);
   }
 
   /** Until it works, no further turn begins: what the user reads would not be what is stored. */

@@ -1,0 +1,92 @@
+/** What the service has to do with a real agent of its own, beside the protocol that they speak. */
+import "../agent/page-globals.ts";
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { createAcpApiClient } from "#agent/client/acp-api-client.ts";
+import { buildOpencodeServerDefault } from "#harness/opencode.ts";
+import type { AgentDescriptor } from "#harness-contract/agents.ts";
+import type { AcpEvent } from "#service-api/events.ts";
+import { scratchFolder, startService, type TestService } from "../fixtures/service.ts";
+import { MODEL_IDS, type StandInModel, startModel } from "../stand-ins/model.ts";
+
+let model: StandInModel;
+let service: TestService;
+let client: ReturnType<typeof createAcpApiClient>;
+beforeAll(async () => {
+  model = await startModel();
+  const home = scratchFolder();
+  const agent = buildOpencodeServerDefault(join(home, ".orvek")) as AgentDescriptor;
+  service = await startService({ home, agents: [agent] });
+  client = createAcpApiClient({ baseUrl: service.origin });
+  const [large = ""] = MODEL_IDS;
+  const { body } = await service.call("POST", "/api/models/providers", {
+    name: "Practice",
+    baseUrl: model.url,
+    apiKey: "key",
+    models: MODEL_IDS,
+    modelOptions: { [large]: { inputModalities: ["text", "image"] } },
+  });
+  await service.call("PUT", "/api/models/default", { ref: { providerId: body.id, model: large } });
+});
+afterAll(async () => {
+  await service.stop();
+  await model.close();
+});
+
+/** Sends a prompt, answers whatever is asked, and returns everything that has happened. */
+async function send(id: string, text: string, { files = [] as string[], answer = "once" } = {}) {
+  const events: AcpEvent[] = [];
+  const onEvent = (event: AcpEvent) => {
+    events.push(event);
+    if (event.name !== "session/request_permission") return;
+    void client.respondPermission(id, (event.payload as { requestId: string }).requestId, answer);
+  };
+  await client.streamMessage(id, { prompt: [{ type: "text", text }], files }, { onEvent });
+  const asked = events.filter(({ name }) => name === "session/request_permission").length;
+  return { asked, last: events.at(-1)?.payload };
+}
+
+async function conversation() {
+  const { id, extra } = await client.createConversation({ cwd: "", mcpServers: [], name: "" });
+  return { id, folder: extra.workspace };
+}
+
+test("the answer lists what the agent and its sub-agents have edited", async () => {
+  const { id, folder } = await conversation();
+  writeFileSync(join(folder, "list.md"), "Milk\n");
+  const task = {
+    description: "Write",
+    prompt: 'Create more.md with "Cheese"',
+    subagent_type: "general",
+  };
+  await send(id, "Change Milk to Bread in list.md", { answer: "always" });
+  const { last } = await send(id, `Change Bread to Milk in list.md, then call task ${JSON.stringify(task)}`);
+  expect(last).toMatchObject({
+    editedFiles: [
+      { path: join(folder, "list.md"), before: "Bread\n", after: "Milk\n" },
+      { path: join(folder, "more.md"), after: "Cheese\n" },
+    ],
+  });
+});
+
+const PICTURE =
+  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
+
+test("an attached file is read without asking, an attached picture is seen", async () => {
+  const { id } = await conversation();
+  const attach = async (name: string, content: Buffer | string) => {
+    const form = new FormData();
+    form.append("file", new File([content as BlobPart], name));
+    const address = `${service.origin}/api/fs/upload?conversation=${id}`;
+    return (await (await fetch(address, { method: "POST", body: form })).json()).data.absPath as string;
+  };
+  const notes = await attach("notes.txt", "The code is 4711.");
+  const { asked } = await send(id, `Call read ${JSON.stringify({ filePath: notes })}`, { files: [notes] });
+  const picture = await attach("dot.png", Buffer.from(PICTURE, "base64"));
+  await send(id, "Look at this", { files: [picture] });
+  const answers = (await client.getMessages(id)).filter((message) => message.type === "assistant");
+  expect(asked).toBe(0);
+  expect(JSON.stringify(answers)).toContain("4711");
+  expect(answers.at(-1)).toMatchObject({ content: expect.stringContaining("Thank you for the picture") });
+});
