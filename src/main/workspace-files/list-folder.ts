@@ -1,5 +1,5 @@
 import { readdirSync, statSync } from "node:fs";
-import { join, relative, resolve } from "node:path";
+import { relative, resolve, sep } from "node:path";
 import type { FileEntry } from "#bridge/desktop.ts";
 import { resolveWithinRoot } from "./resolve-within-root.ts";
 
@@ -9,13 +9,15 @@ export const isHidden = (name: string): boolean => name.startsWith(".");
 export function listFolder(root: string, path: string): FileEntry[] {
   const folder = resolveWithinRoot(root, path);
   const inRoot = relative(resolve(root), folder);
+  // Joined by hand: with thousands of names the path functions can be felt.
+  const prefix = inRoot && inRoot + sep;
   return readdirSync(folder, { withFileTypes: true })
     .filter(({ name }) => !isHidden(name))
     .map((entry) => ({
       name: entry.name,
-      path: join(inRoot, entry.name),
+      path: prefix + entry.name,
       kind: entry.isDirectory() ? "dir" : "file",
-      ...sizeAndTime(join(folder, entry.name)),
+      ...sizeAndTime(folder + sep + entry.name),
     }));
 }
 
