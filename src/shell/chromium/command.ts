@@ -2,6 +2,7 @@
 import { mkdir, writeFile } from "node:fs/promises";
 import { delimiter, dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
+import { isDarkTheme } from "../desktop/dark-desktop.ts";
 
 export interface BrowserSettings {
   /** Names the program in messages. */
@@ -78,7 +79,8 @@ export async function startCommand(settings: BrowserSettings, page: BlankPage, t
   };
   if (settings.crashDir) env.BREAKPAD_DUMP_LOCATION = settings.crashDir;
   // The window frame's own surface shows before any page does, in the colours of the desktop's theme.
-  if (isDark(page.backgroundColor)) env.GTK_THEME ??= "Adwaita:dark";
+  const isDarkPage = isDark(page.backgroundColor);
+  if (isDarkPage !== isDarkTheme(env.GTK_THEME)) env.GTK_THEME = isDarkPage ? "Adwaita:dark" : "Adwaita";
   return { args, env };
 }
 

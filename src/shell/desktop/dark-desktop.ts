@@ -3,7 +3,7 @@ import { findProgram } from "./find-program.ts";
 
 /** Whether the user has made the whole desktop dark. */
 export async function isDesktopDark(): Promise<boolean> {
-  if (/[:-]dark$/i.test(process.env.GTK_THEME ?? "")) return true;
+  if (isDarkTheme(process.env.GTK_THEME)) return true;
   const asking = findProgram("gdbus");
   if (!asking || !hasSessionBus()) return false;
   const { output } = await runDesktopProgram(asking, [
@@ -17,4 +17,9 @@ export async function isDesktopDark(): Promise<boolean> {
     "color-scheme",
   ]);
   return output.includes("uint32 1");
+}
+
+/** Whether this value of `GTK_THEME` makes the desktop's programs dark. */
+export function isDarkTheme(theme = ""): boolean {
+  return /[:-]dark$/i.test(theme);
 }
