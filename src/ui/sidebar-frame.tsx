@@ -57,15 +57,19 @@ export function SidebarFrame({ className, children, ...rest }: ComponentPropsWit
 /** The sidebar itself, 18rem wide. Collapsed it slides out of the window; in a narrow window it opens over the page. */
 export function SidebarPanel({
   label,
+  hidden = false,
   className,
   children,
 }: {
   label: string;
+  /** Another panel stands in its place for a while */
+  hidden?: boolean;
   className?: string;
   children: ReactNode;
 }) {
   const { expanded, narrow, toggle } = useSidebar();
   if (narrow) {
+    if (hidden) return null;
     return (
       <Sheet
         side="left"
@@ -83,6 +87,7 @@ export function SidebarPanel({
   return (
     <aside
       aria-label={label}
+      hidden={hidden}
       inert={!expanded}
       className={classNames(
         "flex h-full min-h-0 w-72 shrink-0 flex-col transition-[margin] duration-200 ease-out",

@@ -2,16 +2,22 @@ import { type InfiniteData, keepPreviousData, useInfiniteQuery, useQuery } from 
 import type { Conversation, Page } from "#service-api/conversations.ts";
 import { useAcpApiClient, useAcpTransport } from "../provider/client-context.ts";
 import { LIST_STALE_MS } from "./agents.ts";
+import { fewAtATime } from "./few-at-a-time.ts";
 import { acpQueryKeys } from "./query-keys.ts";
 
 const SEARCH_PAGE_SIZE = 20;
+
+/** With hundreds of open projects as many lists load at once; what the user asks for must not wait behind them all. */
+const projectListRequests = fewAtATime(3);
 
 export type ConversationPages = InfiniteData<Page<Conversation>, number>;
 
 export function useWorkspaceConversations(workspaceId: string, enabled: boolean, pageSize = 5) {
   const api = useAcpApiClient();
   return useInfiniteQuery({
-    ...pagedByOffset((offset) => api.listConversations(offset, pageSize, workspaceId)),
+    ...pagedByOffset((offset) =>
+      projectListRequests(() => api.listConversations(offset, pageSize, workspaceId)),
+    ),
     queryKey: acpQueryKeys.workspaceConversations(workspaceId),
     enabled,
     staleTime: LIST_STALE_MS,

@@ -1,5 +1,5 @@
 import { Outlet, useMatches, useRouter } from "@tanstack/react-router";
-import { Activity, useEffect } from "react";
+import { useEffect } from "react";
 import { Sidebar } from "../sidebar/sidebar.tsx";
 import { AppShell } from "./app-shell.tsx";
 
@@ -16,14 +16,12 @@ declare module "@tanstack/react-router" {
  */
 export function MainLayout() {
   const hasOwnSidebar = useMatches({
-    select: (matches) => matches.some(({ staticData }) => staticData.hasOwnSidebar),
+    select: (matches) => matches.some(({ staticData }) => staticData.hasOwnSidebar === true),
   });
   useFocusOnNewPages();
   return (
     <AppShell>
-      <Activity mode={hasOwnSidebar ? "hidden" : "visible"}>
-        <Sidebar />
-      </Activity>
+      <Sidebar hidden={hasOwnSidebar} />
       <Outlet />
     </AppShell>
   );

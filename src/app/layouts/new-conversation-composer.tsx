@@ -49,7 +49,10 @@ export function NewConversationComposer({
 
   // "New" leads here even from here.
   const router = useRouter();
-  useEffect(() => router.subscribe("onResolved", () => input.current?.focus()), [router]);
+  useEffect(
+    () => router.subscribe("onResolved", ({ pathChanged }) => pathChanged || input.current?.focus()),
+    [router],
+  );
 
   function send(text: string): boolean {
     if (models.isSuccess && Object.keys(models.state.providers).length === 0) {

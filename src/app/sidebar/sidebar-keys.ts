@@ -3,10 +3,12 @@ import { pageKeyIsFree } from "#ui/page-keys.ts";
 
 /** The keys that work wherever the cursor stands: Ctrl or Cmd with K finds a conversation, with O begins one. */
 export function useSidebarKeys({
+  enabled,
   searchIsOpen,
   onToggleSearch,
   onNewConversation,
 }: {
+  enabled: boolean;
   searchIsOpen: boolean;
   onToggleSearch(): void;
   onNewConversation(): void;
@@ -21,8 +23,9 @@ export function useSidebarKeys({
     if (isFree) action();
   });
   useEffect(() => {
+    if (!enabled) return;
     const listener = (event: KeyboardEvent) => handle(event);
     document.addEventListener("keydown", listener);
     return () => document.removeEventListener("keydown", listener);
-  }, []);
+  }, [enabled]);
 }

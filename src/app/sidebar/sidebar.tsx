@@ -10,8 +10,8 @@ import { useSidebarKeys } from "./sidebar-keys.ts";
 import { useSidebarNavigation } from "./sidebar-navigation.ts";
 import { UserMenu } from "./user-menu.tsx";
 
-/** The sidebar of all pages but the settings. */
-export function Sidebar() {
+/** The sidebar of all pages but the settings, where it is hidden and its keys are off. */
+export function Sidebar({ hidden }: { hidden: boolean }) {
   const { t } = useTranslation("agent");
   const { openConversation, newConversation, openSettings } = useSidebarNavigation();
   const [searchIsOpen, setSearchOpen] = usePageState(false);
@@ -22,6 +22,7 @@ export function Sidebar() {
   }
 
   useSidebarKeys({
+    enabled: !hidden,
     searchIsOpen,
     onToggleSearch: () => setSearchOpen(!searchIsOpen),
     onNewConversation: startConversation,
@@ -29,7 +30,7 @@ export function Sidebar() {
 
   return (
     <>
-      <SidebarPanel label={t("nav.sidebar")}>
+      <SidebarPanel label={t("nav.sidebar")} hidden={hidden}>
         <SidebarHeader />
         <SidebarQuickNav onNewConversation={startConversation} onSearch={() => setSearchOpen(true)} />
         <SidebarProjectList />

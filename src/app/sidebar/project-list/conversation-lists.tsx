@@ -1,5 +1,5 @@
 import { useQueryClient } from "@tanstack/react-query";
-import { type ReactNode, startTransition, useCallback, useEffect, useMemo, useState } from "react";
+import { memo, type ReactNode, startTransition, useCallback, useEffect, useMemo, useState } from "react";
 import { type ConversationPages, useWorkspaceConversations } from "#agent/queries/conversations.ts";
 import { acpQueryKeys } from "#agent/queries/query-keys.ts";
 import { useServiceConnectionStore } from "#agent/stores/service-connection-store.ts";
@@ -50,7 +50,7 @@ export function useConversationLists(workspaceIds: readonly string[]): Conversat
   };
 }
 
-function ConversationsLoader({
+const ConversationsLoader = memo(function ConversationsLoader({
   workspaceId,
   onChange,
 }: {
@@ -62,32 +62,21 @@ function ConversationsLoader({
     useWorkspaceConversations(workspaceId, true, pageSize);
   // While the service is away nothing has failed yet: the list loads as soon as it is back.
   const isAway = useServiceConnectionStore((state) => state.isLost) && isError;
-  const items = useMemo(() => withoutRepeats(data?.pages.flatMap((page) => page.items) ?? []), [data]);
-  const loadedPages = data?.pages.length ?? 0;
-  useEffect(() => {
-    onChange(workspaceId, {
-      items,
-      loadedPages,
+  const isWaiting = isLoading || isFetchingNextPage || isAway;
+  const list = useMemo<ConversationList>(() => {
+    const pages = data?.pages ?? [];
+    return {
+      items: withoutRepeats(pages.flatMap((page) => page.items)),
+      loadedPages: pages.length,
       hasNextPage,
-      isLoading: isLoading || isFetchingNextPage || isAway,
+      isLoading: isWaiting,
       hasFailed: isError,
-      loadMore: () => void (loadedPages > 0 ? fetchNextPage() : refetch()),
-    });
-  }, [
-    workspaceId,
-    onChange,
-    items,
-    loadedPages,
-    hasNextPage,
-    isLoading,
-    isFetchingNextPage,
-    isAway,
-    isError,
-    fetchNextPage,
-    refetch,
-  ]);
+      loadMore: () => void (pages.length > 0 ? fetchNextPage() : refetch()),
+    };
+  }, [data, hasNextPage, isWaiting, isError, fetchNextPage, refetch]);
+  useEffect(() => onChange(workspaceId, list), [workspaceId, list, onChange]);
   return null;
-}
+});
 
 /** A conversation that moved up between two requests stands on both pages. */
 function withoutRepeats(items: readonly Conversation[]): Conversation[] {
