@@ -108,6 +108,7 @@ export async function startService({ settings, environment, log }: ServiceOption
     store: createAgentRecordStore(registry),
     runner,
     environmentOf,
+    changeEnvironment: (change) => live.changeEnvironment(change),
   });
   const live = new LiveConversations({
     ...stores,

@@ -1,6 +1,13 @@
+import { randomUUID } from "node:crypto";
 import { accessSync, constants } from "node:fs";
+import { delimiter, join } from "node:path";
 import type { AgentDescriptor } from "#harness-contract/agents.ts";
-import type { AgentListItem, SessionInfo } from "#service-api/conversations.ts";
+import type {
+  AgentConfig,
+  AgentConfigInput,
+  AgentListItem,
+  SessionInfo,
+} from "#service-api/conversations.ts";
 import type { AgentRunner } from "../agents/port.ts";
 import { ServiceFailure } from "../http/failures.ts";
 import { hasOwnModel } from "../models/agent-environment.ts";
@@ -16,6 +23,8 @@ export interface AgentRecordsOptions {
   runner: AgentRunner;
   /** Changes whenever an agent has to be asked anew. */
   environmentOf(agent: AgentDescriptor): string;
+  /** Makes a change that agents at work hear of after their turn. */
+  changeEnvironment(change: () => void): Promise<unknown>;
 }
 
 /** The agents that the user can talk to. */
@@ -25,11 +34,14 @@ export function createAgentRecords({
   store,
   runner,
   environmentOf,
+  changeEnvironment,
 }: AgentRecordsOptions) {
   const initialized = new Answers<void>();
   const sessionInfos = new Answers<SessionInfo>();
 
-  const find = (id: string | undefined) => shipped.find((agent) => agent.id === id);
+  const isShipped = (id: string) => shipped.some((agent) => agent.id === id);
+  const all = () => [...shipped, ...store.own().filter(({ id }) => !isShipped(id))];
+  const find = (id: string | undefined) => all().find((agent) => agent.id === id);
 
   function existing(id: string): AgentDescriptor {
     const agent = find(id);
@@ -37,8 +49,29 @@ export function createAgentRecords({
     return agent;
   }
 
+  function requireOwn(id: string): void {
+    const { name } = existing(id);
+    if (isShipped(id)) throw new ServiceFailure(403, `${name} belongs to the program and stays as it is.`);
+  }
+
+  function toConfig(agent: AgentDescriptor): AgentConfig {
+    const { id, name, command, args, env, appendSystemPrompt } = agent;
+    return {
+      id,
+      name,
+      command,
+      args,
+      env,
+      ...(appendSystemPrompt && { appendSystemPrompt }),
+      agent_source: isShipped(id) ? "builtin" : "user",
+      active: id === activeId(),
+    };
+  }
+
   function activeId(): string | undefined {
-    const available = shipped.filter(isAvailable).map(({ id }) => id);
+    const available = all()
+      .filter(isAvailable)
+      .map(({ id }) => id);
     const wanted = [store.activeId(), ...defaultIds];
     return wanted.find((id) => id !== undefined && available.includes(id)) ?? available[0];
   }
@@ -49,7 +82,7 @@ export function createAgentRecords({
 
     list(): AgentListItem[] {
       const active = activeId();
-      return shipped.map((agent) => ({
+      return all().map((agent) => ({
         id: agent.id,
         backend: agent.id,
         name: agent.name,
@@ -59,8 +92,32 @@ export function createAgentRecords({
       }));
     },
 
+    /** As the user can look at them and, where they are his own, change them. */
+    configs: (): AgentConfig[] => all().map(toConfig),
+
+    create(input: AgentConfigInput): AgentConfig {
+      const agent = { ...input, id: randomUUID() };
+      store.add(agent);
+      return toConfig(agent);
+    },
+
+    async update(id: string, input: AgentConfigInput): Promise<AgentConfig> {
+      requireOwn(id);
+      const agent = { ...input, id };
+      await changeEnvironment(() => store.replace(agent));
+      return toConfig(agent);
+    },
+
+    async remove(id: string): Promise<void> {
+      requireOwn(id);
+      await changeEnvironment(() => store.remove(id));
+    },
+
     /** Those whose own variables stand above the model settings. */
-    namesWithOwnModel: () => shipped.filter(hasOwnModel).map(({ name }) => name),
+    namesWithOwnModel: () =>
+      all()
+        .filter(hasOwnModel)
+        .map(({ name }) => name),
 
     activate: (id: string) => store.setActiveId(existing(id).id),
 
@@ -78,13 +135,17 @@ export function createAgentRecords({
   };
 }
 
-function isAvailable({ command }: AgentDescriptor): boolean {
-  try {
-    accessSync(command, constants.X_OK);
-    return true;
-  } catch {
-    return false;
-  }
+/** The user may name a program as he would in a terminal. */
+function isAvailable({ command, env }: AgentDescriptor): boolean {
+  const folders = command.includes("/") ? [""] : (env.PATH ?? process.env.PATH ?? "").split(delimiter);
+  return folders.some((folder) => {
+    try {
+      accessSync(join(folder, command), constants.X_OK);
+      return true;
+    } catch {
+      return false;
+    }
+  });
 }
 
 /** Starting an agent takes seconds, so each question is put once; after a failure it is put again. */

@@ -3,10 +3,18 @@ import { z } from "zod";
 import { answerFromAgent } from "../http/failures.ts";
 import { readJson } from "../http/input.ts";
 import type { AgentRecords } from "./agent-records.ts";
+import { agentInput } from "./store.ts";
 
 export function agentRoutes(agents: AgentRecords) {
   return new Hono()
     .get("/", (c) => c.json(agents.list()))
+    .get("/config", (c) => c.json(agents.configs()))
+    .post("/", async (c) => c.json(agents.create(await readJson(c, agentInput)), 201))
+    .patch("/:id", async (c) => c.json(await agents.update(c.req.param("id"), await readJson(c, agentInput))))
+    .delete("/:id", async (c) => {
+      await agents.remove(c.req.param("id"));
+      return c.body(null, 204);
+    })
     .put("/active", async (c) => {
       agents.activate((await readJson(c, z.object({ agentId: z.string() }))).agentId);
       return c.body(null, 204);
