@@ -2,7 +2,7 @@ import { useMutation, useQuery, useQueryClient } from "@tanstack/react-query";
 import type { Workspace } from "#service-api/conversations.ts";
 import { useAcpApiClient } from "../provider/client-context.ts";
 import { LIST_STALE_MS } from "./agents.ts";
-import { acpQueryKeys } from "./query-keys.ts";
+import { acpQueryKeys, invalidateConversationLists } from "./query-keys.ts";
 
 export function useWorkspaceList() {
   const api = useAcpApiClient();
@@ -24,8 +24,14 @@ export function useUpdateWorkspace() {
   );
 }
 
+/** Its conversations go with it. */
 export function useDeleteWorkspace() {
-  return useWorkspaceMutation(useAcpApiClient().deleteWorkspace);
+  const { deleteWorkspace } = useAcpApiClient();
+  const queryClient = useQueryClient();
+  return useWorkspaceMutation(async (id: string) => {
+    await deleteWorkspace(id);
+    invalidateConversationLists(queryClient);
+  });
 }
 
 function useWorkspaceMutation<I, R>(change: (input: I) => Promise<R>) {

@@ -4,7 +4,7 @@ import { type ConversationPages, useWorkspaceConversations } from "#agent/querie
 import { acpQueryKeys } from "#agent/queries/query-keys.ts";
 import { useServiceConnectionStore } from "#agent/stores/service-connection-store.ts";
 import { type Conversation, NO_PROJECT_ID } from "#service-api/conversations.ts";
-import type { LoadedConversations } from "./rows.ts";
+import type { LoadedConversations } from "./row-descriptions.ts";
 
 const PROJECT_PAGE_SIZE = 5;
 const CHATS_PAGE_SIZE = 40;

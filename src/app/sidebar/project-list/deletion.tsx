@@ -8,22 +8,22 @@ import { AlertDialog } from "#ui/alert-dialog.tsx";
 import { toast } from "#ui/toast.tsx";
 import { usePageState } from "../page-state.ts";
 
-type Target = { project: Workspace } | { conversation: Conversation };
+export type DeletionTarget = { project: Workspace } | { conversation: Conversation };
 
 /** Deletes projects and conversations, each only after a question. `dialog` is to be mounted beside the list. */
 export function useDeletion({
   onDeleted,
   focusAfterwards,
 }: {
-  onDeleted(target: Target): void;
+  onDeleted(target: DeletionTarget): void;
   /** Answers who gets the focus in place of the row that is gone. */
   focusAfterwards(): HTMLElement | null | undefined;
 }): {
-  ask(target: Target): void;
+  ask(target: DeletionTarget): void;
   dialog: ReactNode;
 } {
   const { t } = useTranslation("agent");
-  const [target, setTarget] = usePageState<Target | undefined>(undefined);
+  const [target, setTarget] = usePageState<DeletionTarget | undefined>(undefined);
   const { mutateAsync: deleteConversation } = useDeleteConversation();
   const { mutateAsync: deleteWorkspace } = useDeleteWorkspace();
   // The question stays readable while its dialog fades out.

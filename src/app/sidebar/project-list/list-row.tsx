@@ -9,7 +9,7 @@ import { SidebarItem } from "#ui/sidebar-item.tsx";
 import { Spinner } from "#ui/spinner.tsx";
 import { ProjectRow } from "./project-row.tsx";
 import { useRowActions } from "./row-actions.ts";
-import type { ListRow as Row } from "./rows.ts";
+import type { ListRow as Row } from "./row-descriptions.ts";
 import { SessionRow } from "./session-row.tsx";
 
 /** A row as it was described, and the few things about it that change without the list. */

@@ -8,7 +8,7 @@ import {
 } from "react";
 import { flushSync } from "react-dom";
 import type { VirtualRowsHandle } from "#ui/virtual-rows.tsx";
-import type { ListRow } from "./rows.ts";
+import type { ListRow } from "./row-descriptions.ts";
 
 interface RowFocusOptions {
   rows: readonly ListRow[];

@@ -1,44 +1,30 @@
-import { replaceEqualDeep } from "@tanstack/react-query";
 import { useLocation, useParams } from "@tanstack/react-router";
-import { useMemo, useRef } from "react";
+import { useRef } from "react";
 import { useTranslation } from "react-i18next";
-import { useWorkspaceList } from "#agent/queries/workspaces.ts";
+import { useConversation } from "#agent/queries/conversations.ts";
 import { useAddProject } from "#agent/view/projects/use-add-project.tsx";
 import { NO_PROJECT_ID } from "#service-api/conversations.ts";
 import { VirtualRows, type VirtualRowsHandle } from "#ui/virtual-rows.tsx";
 import { useAppStateStore } from "../../stores/app-state.ts";
 import { usePageState } from "../page-state.ts";
 import { useSidebarNavigation } from "../sidebar-navigation.ts";
-import { useConversationLists } from "./conversation-lists.tsx";
-import { useDeletion } from "./deletion.tsx";
+import { type DeletionTarget, useDeletion } from "./deletion.tsx";
 import { ListRow } from "./list-row.tsx";
+import { useListRows } from "./list-rows.ts";
 import { useChooseFolder } from "./moved-folder.ts";
 import { useRenaming } from "./renaming.ts";
 import { RowActionsProvider, useLastingActions } from "./row-actions.ts";
+import type { ListRow as Row } from "./row-descriptions.ts";
 import { useRowFocus } from "./row-focus.ts";
-import { buildListRows, type ListInput, type ListRow as Row } from "./rows.ts";
 
 /** The projects with their conversations, then the conversations without a project. */
 export function SidebarProjectList() {
   const { t } = useTranslation("agent");
   const page = useLocation({ select: ({ pathname }) => pathname });
   const { conversationId } = useParams({ strict: false });
+  const { data: conversation } = useConversation(conversationId);
   const [renamingKey, setRenamingKey] = usePageState<string | undefined>(undefined);
-  const projectsCollapsed = useAppStateStore((state) => state.projectsPanelCollapsed);
-  const chatsCollapsed = useAppStateStore((state) => state.scratchPanelCollapsed);
-  const expandedProjectIds = useAppStateStore((state) => state.expandedProjectIds);
-  const { data: projects } = useWorkspaceList();
-  const lists = useConversationLists([
-    ...(projectsCollapsed ? [] : expandedProjectIds),
-    ...(chatsCollapsed ? [] : [NO_PROJECT_ID]),
-  ]);
-  const rows = useRows({
-    projects,
-    projectsCollapsed,
-    expandedProjectIds,
-    conversations: lists.byProject,
-    chatsCollapsed,
-  });
+  const { rows, lists } = useListRows();
 
   const list = useRef<HTMLElement>(null);
   const virtualRows = useRef<VirtualRowsHandle>(null);
@@ -55,7 +41,11 @@ export function SidebarProjectList() {
   const { addProject, dialog: newProjectDialog } = useAddProject({ onAdded: selectAtHome, page });
   const deletion = useDeletion({
     onDeleted(target) {
-      if ("conversation" in target && target.conversation.id === conversationId) actions.newConversation();
+      const { selectedWorkspaceId, setSelectedWorkspaceId } = useAppStateStore.getState();
+      if ("project" in target && selectedWorkspaceId === target.project.id) {
+        setSelectedWorkspaceId(NO_PROJECT_ID);
+      }
+      if (isOnScreen(target)) actions.newConversation();
     },
     focusAfterwards: focus.focusedControl,
   });
@@ -70,7 +60,7 @@ export function SidebarProjectList() {
     },
     toggleProject(id) {
       useAppStateStore.getState().toggleProjectExpanded(id);
-      if (expandedProjectIds.includes(id)) lists.forget(id);
+      if (!useAppStateStore.getState().expandedProjectIds.includes(id)) lists.forget(id);
     },
     chooseFolder: useChooseFolder(),
     startRename: setRenamingKey,
@@ -83,6 +73,11 @@ export function SidebarProjectList() {
   /** Where a conversation is about to start, it starts in the new project. */
   function selectAtHome(workspaceId: string) {
     if (page === "/") useAppStateStore.getState().setSelectedWorkspaceId(workspaceId);
+  }
+
+  function isOnScreen(target: DeletionTarget): boolean {
+    if ("conversation" in target) return target.conversation.id === conversationId;
+    return conversation?.extra.workspaceId === target.project.id;
   }
 
   function fold(row: Row, index: number): number | undefined {
@@ -136,20 +131,4 @@ function heightOf(row: Row): number {
   const isEmptyGroup =
     row.kind === "noProjects" || (row.kind === "empty" && row.workspaceId === NO_PROJECT_ID);
   return isEmptyGroup ? EMPTY_GROUP_PX : row.kind === "gap" ? GAP_PX : ROW_HEIGHT_PX;
-}
-
-/** Rows that say the same as before are the same as before, so that only what has changed is drawn. */
-function useRows(input: ListInput): readonly Row[] {
-  const previous = useRef<readonly Row[]>([]);
-  const { projects, projectsCollapsed, expandedProjectIds, conversations, chatsCollapsed } = input;
-  const rows = useMemo(
-    () =>
-      replaceEqualDeep(
-        previous.current,
-        buildListRows({ projects, projectsCollapsed, expandedProjectIds, conversations, chatsCollapsed }),
-      ),
-    [projects, projectsCollapsed, expandedProjectIds, conversations, chatsCollapsed],
-  );
-  previous.current = rows;
-  return rows;
 }

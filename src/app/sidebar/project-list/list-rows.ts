@@ -1,0 +1,34 @@
+import { replaceEqualDeep } from "@tanstack/react-query";
+import { useMemo, useRef } from "react";
+import { useWorkspaceList } from "#agent/queries/workspaces.ts";
+import { NO_PROJECT_ID } from "#service-api/conversations.ts";
+import { useAppStateStore } from "../../stores/app-state.ts";
+import { type ConversationLists, useConversationLists } from "./conversation-lists.tsx";
+import { buildListRows, type ListRow } from "./row-descriptions.ts";
+
+/** The rows as they are now, and the lists from which they are made. */
+export function useListRows(): { rows: readonly ListRow[]; lists: ConversationLists } {
+  const { data: projects } = useWorkspaceList();
+  const projectsCollapsed = useAppStateStore((state) => state.projectsPanelCollapsed);
+  const chatsCollapsed = useAppStateStore((state) => state.scratchPanelCollapsed);
+  const expandedProjectIds = useAppStateStore((state) => state.expandedProjectIds);
+  const lists = useConversationLists([
+    ...(projectsCollapsed ? [] : expandedProjectIds),
+    ...(chatsCollapsed ? [] : [NO_PROJECT_ID]),
+  ]);
+  const conversations = lists.byProject;
+  const previous = useRef<readonly ListRow[]>([]);
+  const rows = useMemo(() => {
+    const next = buildListRows({
+      projects,
+      projectsCollapsed,
+      expandedProjectIds,
+      conversations,
+      chatsCollapsed,
+    });
+    // Rows that say the same as before are the same as before, so that only what has changed is drawn.
+    return replaceEqualDeep(previous.current, next);
+  }, [projects, projectsCollapsed, expandedProjectIds, conversations, chatsCollapsed]);
+  previous.current = rows;
+  return { rows, lists };
+}
