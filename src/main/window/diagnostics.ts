@@ -22,7 +22,9 @@ export function attachWindowDiagnostics(window: ShellWindow, { app }: DesktopShe
     appendDesktopLog("window.unresponsive", { windowId, url: window.url() }, "warn"),
   );
   window.onResponsive(() => appendDesktopLog("window.responsive", { windowId, url: window.url() }));
-  window.onLoadFailed(({ errorCode, errorDescription, validatedURL }) => {
+  window.onLoadFailed(({ isMainFrame, errorCode, errorDescription, validatedURL }) => {
+    // What a page embeds is its own affair.
+    if (!isMainFrame) return;
     const failure = { errorCode, errorDescription, validatedURL, currentURL: window.url() };
     appendDesktopLog("renderer.didFailLoad", { windowId, ...failure }, "error");
   });
