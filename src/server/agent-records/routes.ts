@@ -1,9 +1,11 @@
 import { Hono } from "hono";
 import { z } from "zod";
 import { answerFromAgent } from "../http/failures.ts";
-import { readJson } from "../http/input.ts";
+import { fullPath, readJson, readQuery } from "../http/input.ts";
 import type { AgentRecords } from "./agent-records.ts";
 import { agentInput } from "./store.ts";
+
+const place = z.object({ cwd: fullPath.optional() });
 
 export function agentRoutes(agents: AgentRecords) {
   return new Hono()
@@ -24,6 +26,6 @@ export function agentRoutes(agents: AgentRecords) {
       return c.body(null, 204);
     })
     .get("/:id/session-info", async (c) =>
-      c.json(await answerFromAgent(agents.sessionInfo(c.req.param("id"), c.req.query("cwd")))),
+      c.json(await answerFromAgent(agents.sessionInfo(c.req.param("id"), readQuery(c, place).cwd))),
     );
 }

@@ -1,6 +1,6 @@
 import { Hono } from "hono";
 import { z } from "zod";
-import { readJson, wholeNumberQuery } from "../http/input.ts";
+import { fullPath, readJson, wholeNumberQuery } from "../http/input.ts";
 import type { Conversations } from "./conversations.ts";
 
 const DEFAULT_PAGE_SIZE = 20;
@@ -9,7 +9,7 @@ const newConversation = z.object({
   name: z.string().default(""),
   extra: z.looseObject({
     backend: z.string().optional(),
-    workspace: z.string().default(""),
+    workspace: fullPath.or(z.literal("")).default(""),
     workspaceId: z.string().optional(),
   }),
   model: z.object({ id: z.string(), use_model: z.string() }).optional(),

@@ -26,10 +26,10 @@ export function readQuery<T>(c: Context, schema: ZodType<T>): T {
   return check(c.req.query(), schema);
 }
 
-/** Reads a number from an address; whatever is no whole number counts as not told. */
+const wholeNumber = z.string().regex(/^\d{1,9}$/, "This must be a whole number.");
+
 export function wholeNumberQuery(c: Context, name: string, fallback: number): number {
-  const text = c.req.query(name);
-  return text && /^\d{1,9}$/.test(text) ? Number(text) : fallback;
+  return Number(readQuery(c, z.object({ [name]: wholeNumber.optional() }))[name] ?? fallback);
 }
 
 /** Fails with a sentence that names what is wrong. */
@@ -54,6 +54,7 @@ const KINDS: Record<string, string> = {
 function describeFault(issue: z.core.$ZodRawIssue): string | undefined {
   if (issue.input === undefined) return "This is missing.";
   if (issue.code === "invalid_type") return `This must be ${KINDS[issue.expected] ?? issue.expected}.`;
+  if (issue.code === "invalid_key") return issue.issues[0]?.message;
   if (issue.code === "invalid_value") return `This must be one of ${JSON.stringify(issue.values)}.`;
   return undefined;
 }

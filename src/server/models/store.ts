@@ -1,29 +1,56 @@
-import type { ModelProvider, ModelSettings } from "#service-api/models.ts";
+import { z } from "zod";
+import { AUTH_ENV_FIELDS, type ModelProvider, type ModelSettings } from "#service-api/models.ts";
 import type { Registry } from "../registry/registry.ts";
 
 export type ModelStore = ReturnType<typeof createModelStore>;
 
 const KEY = "models";
 
-/** Kept in the settings file, where the user can look at it and change it by hand. */
+const record = z.record(z.string(), z.unknown()).catch({});
+const list = z.array(z.unknown()).catch([]);
+const text = z.string().catch("");
+const texts = list.transform((values) => values.filter((value) => typeof value === "string"));
+const optionalText = z.string().optional().catch(undefined);
+
+const provider = z.looseObject({
+  name: text,
+  baseUrl: text,
+  apiKey: text,
+  apiKeyField: z.enum(AUTH_ENV_FIELDS).optional().catch(undefined),
+  protocol: z.enum(["anthropic", "openai"]).optional().catch(undefined),
+  models: texts,
+  modelOptions: record,
+  sortIndex: z.number().optional().catch(undefined),
+});
+const slot = z
+  .looseObject({
+    providerId: z.string(),
+    model: z.string(),
+    opus: optionalText,
+    sonnet: optionalText,
+    haiku: optionalText,
+    reasoning: optionalText,
+  })
+  .nullable()
+  .catch(null);
+
+/** Kept in the settings file, where the user can look at it and change it by hand; what is wrong there is passed over. */
 export function createModelStore(registry: Registry) {
   return {
     read(): ModelSettings {
-      const stored = registry.read(KEY) as Partial<ModelSettings> | undefined;
+      const stored = record.parse(registry.read(KEY));
+      const providers = Object.entries(record.parse(stored.providers)).flatMap(([id, value]) => {
+        const { data } = provider.safeParse(value);
+        return data ? [[id, { ...data, id } as ModelProvider] as const] : [];
+      });
       return {
-        enabled: Array.isArray(stored?.enabled) ? stored.enabled : [],
-        providers: completeProviders(stored?.providers),
-        defaultModel: stored?.defaultModel ?? null,
-        smallModel: stored?.smallModel ?? null,
-        anthropicModel: stored?.anthropicModel ?? null,
-      };
+        enabled: texts.parse(stored.enabled),
+        providers: Object.fromEntries(providers),
+        defaultModel: slot.parse(stored.defaultModel ?? null),
+        smallModel: slot.parse(stored.smallModel ?? null),
+        anthropicModel: slot.parse(stored.anthropicModel ?? null),
+      } as ModelSettings;
     },
     write: (settings: ModelSettings) => registry.write(KEY, settings),
   };
-}
-
-function completeProviders(stored: unknown): Record<string, ModelProvider> {
-  if (typeof stored !== "object" || stored === null) return {};
-  const records = Object.entries(stored).filter(([, provider]) => typeof provider === "object" && provider);
-  return Object.fromEntries(records.map(([id, provider]) => [id, { ...provider, id }]));
 }

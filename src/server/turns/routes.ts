@@ -6,7 +6,7 @@ import { Hono } from "hono";
 import { z } from "zod";
 import { EventStream } from "../http/event-stream.ts";
 import { answerFromAgent, ServiceFailure } from "../http/failures.ts";
-import { readJson } from "../http/input.ts";
+import { fullPath, readJson } from "../http/input.ts";
 import { describeError } from "../process/log.ts";
 import { frameText } from "./frame-log.ts";
 import type { LiveConversations } from "./live-conversations.ts";
@@ -14,7 +14,7 @@ import type { LiveConversations } from "./live-conversations.ts";
 /** Counts as a sign of life with every reader and means nothing to any. */
 const HEARTBEAT = "data: {}\n\n";
 
-const prompt = z.object({ content: z.string(), files: z.array(z.string()).default([]) });
+const prompt = z.object({ content: z.string(), files: z.array(fullPath).default([]) });
 const permissionAnswer = z.object({ requestId: z.string(), optionId: z.string() });
 const elicitationAnswer = z.object({
   requestId: z.string(),
