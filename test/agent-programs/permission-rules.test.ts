@@ -48,6 +48,7 @@ test.each([
   "echo `rm a.txt`",
   'echo "$(rm a.txt)"',
   "cat <(rm a.txt)",
+  // biome-ignore lint/suspicious/noTemplateCurlyInString: It is the shell's.
   'echo "${x@P}"',
   "ls & rm a.txt",
   "ls | sh",
@@ -77,4 +78,12 @@ test.each([
 test("a tool of a server runs unasked, another shell never does", () => {
   expect(actionFor("mcp__orvek_cron__list", {})).toBe("allow");
   expect(actionFor("powershell", { command: "ls" })).toBe("ask");
+});
+
+test("always allowing one edit allows those in the same project", () => {
+  const scopeFor = (toolName: string, path: string) =>
+    decide(rules, { toolName, input: { path }, cwd }).scope;
+  expect(scopeFor("write", "new.ts")).toBe(scopeFor("edit", "src/index.ts"));
+  expect(scopeFor("write", "~/.bashrc")).not.toBe(scopeFor("edit", "src/index.ts"));
+  expect(scopeFor("write", "../project-two/a.ts")).not.toBe(scopeFor("edit", "src/index.ts"));
 });

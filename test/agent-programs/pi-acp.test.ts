@@ -93,6 +93,14 @@ test("a sub-agent works inside its call, asks as itself, and stops with the turn
   expect(await turn).toEqual({ stopReason: "cancelled" });
 });
 
+test("a turn that is cancelled at once says nothing", async () => {
+  const pi = await open();
+  const turn = pi.prompt("Slowly write 300 words about bread");
+  pi.cancel();
+  expect(await turn).toEqual({ stopReason: "cancelled" });
+  expect(pi.text()).toBe("");
+});
+
 test("the plan and the session's name are told, and a session that is loaded repeats itself", async () => {
   const pi = await open();
   await pi.prompt('Call TaskCreate {"subject": "Bake"}');

@@ -1,6 +1,6 @@
-import { delimiter } from "node:path";
 import { type McpServer, RequestError } from "@agentclientprotocol/sdk";
 import type { AgentSession, EventBusController } from "@earendil-works/pi-coding-agent";
+import { foldersIn } from "../pi-path.ts";
 import { listen } from "../pi-talk.ts";
 import { loadPi } from "./pi.ts";
 import { toolServerConfigs } from "./tool-servers.ts";
@@ -26,9 +26,9 @@ export async function openPi(
     settingsManager: pi.SettingsManager.create(cwd, pi.getAgentDir(), { projectTrusted: false }),
     resourceLoaderOptions: {
       eventBus: bus,
-      additionalExtensionPaths: listed("ORVEK_PI_EXTENSION_DIRS"),
-      additionalSkillPaths: listed("ORVEK_PI_SKILL_DIRS"),
-      appendSystemPrompt: listed("ORVEK_PI_SYSTEM_PROMPT_FILE"),
+      additionalExtensionPaths: foldersIn("ORVEK_PI_EXTENSION_DIRS"),
+      additionalSkillPaths: foldersIn("ORVEK_PI_SKILL_DIRS"),
+      appendSystemPrompt: foldersIn("ORVEK_PI_SYSTEM_PROMPT_FILE"),
       noThemes: true,
     },
   });
@@ -55,8 +55,4 @@ async function findSession(cwd: string, id: string) {
   const file = SessionManager.findById(cwd, id);
   if (!file) throw RequestError.sessionNotFound(id);
   return SessionManager.open(file, undefined, cwd);
-}
-
-function listed(variable: string): string[] {
-  return (process.env[variable] ?? "").split(delimiter).filter(Boolean);
 }

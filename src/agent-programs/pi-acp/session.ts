@@ -61,6 +61,8 @@ export class PiSession {
       }),
     );
     pi.subscribe((event) => {
+      // The user may change his mind while Pi still prepares its work, and then there is nothing to abort yet.
+      if (event.type === "agent_start" && this.#isCancelled) pi.agent.abort();
       this.#reporter.report(event);
       this.#news.report(event);
       if (event.type === "turn_end" || event.type === "compaction_end") this.#news.reportUsage(pi);
@@ -107,8 +109,17 @@ export class PiSession {
       const reminder = { customType: "reminder", content, display: false };
       await this.#pi.sendCustomMessage(reminder, { deliverAs: "nextTurn" });
     }
+    const earlier = this.#lastAnswer;
     if (!this.#isCancelled) await this.#pi.prompt(text, { images });
-    return this.#outcome();
+    await this.#sent;
+    if (this.#isCancelled) return { stopReason: "cancelled" };
+    const answer = this.#lastAnswer;
+    // Some commands are carried out without the model.
+    if (!answer || answer === earlier) return { stopReason: "end_turn" };
+    if (answer.stopReason === "error") {
+      throw RequestError.internalError(undefined, failureText(answer.errorMessage));
+    }
+    return { stopReason: STOP_REASONS[answer.stopReason] ?? "end_turn" };
   }
 
   /** Says something to Pi while it works; it hears it before its next step. */
@@ -151,14 +162,8 @@ export class PiSession {
     return { stopReason: this.#isCancelled ? "cancelled" : "end_turn" };
   }
 
-  async #outcome(): Promise<PromptResponse> {
-    await this.#sent;
-    if (this.#isCancelled) return { stopReason: "cancelled" };
-    const last = this.#pi.messages.findLast((message) => message.role === "assistant");
-    if (last?.stopReason === "error") {
-      throw RequestError.internalError(undefined, failureText(last.errorMessage));
-    }
-    return { stopReason: STOP_REASONS[last?.stopReason ?? ""] ?? "end_turn" };
+  get #lastAnswer() {
+    return this.#pi.messages.findLast((message) => message.role === "assistant");
   }
 
   #askPermission({ sessionId, toolCallId, scope, answer }: PiTalk["permission"]): void {

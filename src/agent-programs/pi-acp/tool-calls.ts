@@ -1,7 +1,9 @@
 /** How Pi's tool calls look to whoever reads the agent protocol. */
-import { readFileSync } from "node:fs";
+import { readFileSync, statSync } from "node:fs";
 import type { ToolCall, ToolCallContent, ToolKind } from "@agentclientprotocol/sdk";
 import { toolPath } from "../pi-path.ts";
+
+const LARGEST_COMPARED_BYTES = 1024 * 1024;
 
 const TOOL_KINDS: Record<string, ToolKind> = {
   read: "read",
@@ -50,14 +52,16 @@ function differences(path: string, { content, edits }: Input): ToolCallContent[]
   if (Array.isArray(edits)) {
     return edits.map(({ oldText, newText }) => ({ type: "diff", path, oldText, newText }));
   }
-  return typeof content === "string"
-    ? [{ type: "diff", path, oldText: presentText(path), newText: content }]
+  const oldText = presentText(path);
+  return typeof content === "string" && oldText !== undefined
+    ? [{ type: "diff", path, oldText, newText: content }]
     : [];
 }
 
-function presentText(path: string): string | null {
+/** Null for a new file; none when it is too long for anybody to compare. */
+function presentText(path: string): string | null | undefined {
   try {
-    return readFileSync(path, "utf8");
+    return statSync(path).size > LARGEST_COMPARED_BYTES ? undefined : readFileSync(path, "utf8");
   } catch {
     return null;
   }

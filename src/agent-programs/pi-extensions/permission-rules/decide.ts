@@ -1,6 +1,6 @@
 import { realpathSync, statSync } from "node:fs";
 import { homedir } from "node:os";
-import { join } from "node:path";
+import { join, sep } from "node:path";
 import { toolPath } from "../../pi-path.ts";
 import { type PlainCommand, plainCommands } from "./plain-commands.ts";
 
@@ -36,7 +36,14 @@ export function decide(rules: PermissionRules, { toolName, input, cwd }: ToolUse
   const byTool = rules[toolName] ?? rules["*"] ?? "ask";
   const actions = typeof byTool === "string" ? [byTool] : [lastFit(byTool, "")];
   if (typeof input.path === "string") actions.push(pathAction(rules, input.path, cwd));
-  return { action: strictest(actions), scope: EDITING_TOOLS.includes(toolName) ? "edit" : toolName };
+  return { action: strictest(actions), scope: scopeOf(toolName, input.path, cwd) };
+}
+
+/** Who allows all edits means those in the folder that he works in. */
+function scopeOf(toolName: string, path: unknown, cwd: string): string {
+  if (!EDITING_TOOLS.includes(toolName) || typeof path !== "string") return toolName;
+  const file = toolPath(path, cwd);
+  return file.startsWith(cwd + sep) ? "edit" : `edit ${file}`;
 }
 
 function commandAction(rules: PermissionRules, commands: PlainCommand[] | undefined, cwd: string): Action {

@@ -1,5 +1,4 @@
 /** Lets the model hand a task to a sub-agent: a session of its own, whose work the user can watch. */
-import { delimiter } from "node:path";
 import {
   type AgentToolResult,
   createAgentSession,
@@ -10,6 +9,7 @@ import {
   SessionManager,
   SettingsManager,
 } from "@earendil-works/pi-coding-agent";
+import { foldersIn } from "../../pi-path.ts";
 import { tell } from "../../pi-talk.ts";
 import { reportEdits } from "../file-history/report-edits.ts";
 import { readSpecialists, type Specialist } from "./specialists.ts";
@@ -21,7 +21,7 @@ const GENERALIST: Specialist = {
 };
 
 export default function subAgents(pi: ExtensionAPI): void {
-  const specialists = [GENERALIST, ...readSpecialists(listed("PI_SUBAGENTS_AGENT_DIRS"))];
+  const specialists = [GENERALIST, ...readSpecialists(foldersIn("PI_SUBAGENTS_AGENT_DIRS"))];
   pi.registerTool({
     name: "Agent",
     label: "Agent",
@@ -75,9 +75,9 @@ async function openSession(pi: ExtensionAPI, { instructions, tools }: Specialist
     settingsManager,
     eventBus: pi.events,
     noExtensions: true,
-    additionalExtensionPaths: listed("PI_SUBAGENTS_EXTENSION_PATHS"),
+    additionalExtensionPaths: foldersIn("PI_SUBAGENTS_EXTENSION_PATHS"),
     extensionFactories: [(child) => reportEdits(child, sessionManager.getSessionId())],
-    additionalSkillPaths: listed("PI_SUBAGENTS_SKILL_PATHS"),
+    additionalSkillPaths: foldersIn("PI_SUBAGENTS_SKILL_PATHS"),
     appendSystemPrompt: instructions ? [instructions] : [],
     noThemes: true,
   });
@@ -96,8 +96,4 @@ async function openSession(pi: ExtensionAPI, { instructions, tools }: Specialist
   });
   await session.bindExtensions({});
   return session;
-}
-
-function listed(variable: string): string[] {
-  return (process.env[variable] ?? "").split(delimiter).filter(Boolean);
 }
