@@ -317,7 +317,7 @@ test("sub-agents are listed with what became of them", async () => {
 
 test("an agent may name its conversation until the user does", async () => {
   const id = await create();
-  await send(id, "title By the agent");
+  await send(id, "title By \\n the agent\ntitle");
   expect((await client.getConversation(id)).name).toBe("By the agent");
   await client.renameConversation(id, "By the user");
   await send(id, "title Again");

@@ -208,7 +208,10 @@ export class LiveConversation {
         return answer ?? { action: "cancel" };
       },
       onInfo: () => {},
-      onTitle: this.#options.onTitle,
+      onTitle: (title) => {
+        const name = title.replace(/\s+/g, " ").trim();
+        if (name) this.#options.onTitle(name);
+      },
     };
   }
 
