@@ -3,6 +3,7 @@
 import type { Figure } from "./bench/figure.ts";
 import { firstAnswer } from "./bench/first-answer.ts";
 import { host } from "./bench/host.ts";
+import { longList } from "./bench/long-list.ts";
 import { windowStart } from "./bench/window-start.ts";
 import { buildProgram } from "./build.ts";
 import { startVirtualDisplay } from "./virtual-display.ts";
@@ -11,6 +12,7 @@ const BENCHES: Record<string, () => Promise<Figure[]>> = {
   start: windowStart,
   answer: firstAnswer,
   host,
+  list: longList,
 };
 
 const chosen = process.argv.slice(2);

@@ -82,6 +82,9 @@ export function SidebarItem({
     >
       <div className="relative flex h-full min-w-0 flex-1 items-center">
         <button
+          // The name is exactly the label, whatever the icon or the hint says.
+          aria-label={label}
+          aria-description={hint}
           {...rest}
           type="button"
           data-face

@@ -23,7 +23,7 @@ export function sessionDotState({
 }
 
 /** What went wrong stands before a conversation's name, everything else behind it. */
-export function isLeadingDotState(state: SessionDotState): boolean {
+export function isLeadingDotState(state: SessionDotState): state is "error" | "paused" {
   return state === "error" || state === "paused";
 }
 

@@ -7,7 +7,7 @@ import { StatusDot } from "#ui/status-dot.tsx";
 import { Tooltip } from "#ui/tooltip.tsx";
 import { isLeadingDotState, type SessionDotState } from "./session-dot-state.ts";
 
-const LABELS: Record<Exclude<SessionDotState, "none">, string> = {
+export const STATUS_LABELS: Record<Exclude<SessionDotState, "none">, string> = {
   error: "session.status.error",
   paused: "chat.interrupted",
   approval: "session.status.approval",
@@ -26,7 +26,7 @@ export function SessionStatusDot({
 }) {
   const { t } = useTranslation("agent");
   if (status === "none" || isLeadingDotState(status) !== (placement === "leading")) return null;
-  const label = t(LABELS[status]);
+  const label = t(STATUS_LABELS[status]);
   switch (status) {
     case "error":
     case "paused":

@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next";
 import type { Conversation } from "#service-api/conversations.ts";
 import { SidebarItem } from "#ui/sidebar-item.tsx";
 import { isLeadingDotState, useSessionDotState } from "../session-dot-state.ts";
-import { SessionStatusDot } from "../session-status-dot.tsx";
+import { SessionStatusDot, STATUS_LABELS } from "../session-status-dot.tsx";
 import { NamedRow } from "./named-row.tsx";
 import { useRowActions } from "./row-actions.ts";
 import { RowMenu } from "./row-menu.tsx";
@@ -26,7 +26,7 @@ export function SessionRow({
   const { t } = useTranslation("agent");
   const actions = useRowActions();
   const status = useSessionDotState(session.id, session.status);
-  const statusIcon = isLeadingDotState(status) && <SessionStatusDot status={status} placement="leading" />;
+  const isStopped = isLeadingDotState(status);
   return (
     <NamedRow
       name={session.name}
@@ -36,13 +36,20 @@ export function SessionRow({
     >
       {(name) => (
         <SidebarItem
-          icon={statusIcon || (session.extra.cronId ? Clock : undefined)}
+          icon={
+            isStopped ? (
+              <SessionStatusDot status={status} placement="leading" />
+            ) : session.extra.cronId ? (
+              Clock
+            ) : undefined
+          }
           label={name}
           indented={indented}
           active={active}
           tabIndex={tabIndex}
+          aria-description={isStopped ? t(STATUS_LABELS[status]) : undefined}
           status={
-            !statusIcon && status !== "none" && <SessionStatusDot status={status} placement="trailing" />
+            !isStopped && status !== "none" && <SessionStatusDot status={status} placement="trailing" />
           }
           onClick={() => actions.openConversation(session.id)}
           actionNames={[t("session.moreActions")]}
