@@ -1,18 +1,20 @@
 /** One of several threads that share a list of files: each takes the next one that nobody has taken. */
 import { createHash } from "node:crypto";
 import { closeSync, fstatSync, openSync, readSync } from "node:fs";
-import { constants, setPriority } from "node:os";
+import { setPriority } from "node:os";
 import { parentPort, workerData } from "node:worker_threads";
 import type { HashedFile, HashJob } from "./hash-files.ts";
 
 const CHUNK_BYTES = 1024 * 1024;
+/** Whatever opens the window goes first; with much more, a busy machine would keep the service waiting for long. */
+const NICENESS = 5;
 
 const { files, counters } = workerData as HashJob;
 const chunk = Buffer.allocUnsafe(CHUNK_BYTES);
 const hashed: HashedFile[] = [];
 
-// On Linux this holds for the calling thread alone: whatever opens the window goes first.
-if (process.platform === "linux") setPriority(constants.priority.PRIORITY_LOW);
+// On Linux this holds for the calling thread alone.
+if (process.platform === "linux") setPriority(NICENESS);
 
 for (;;) {
   const index = Number(Atomics.add(counters.taken, 0, 1n));
