@@ -1,6 +1,6 @@
 import "#ui/styles.css";
 import { RouterProvider } from "@tanstack/react-router";
-import { useMemo } from "react";
+import { type ReactNode, useMemo } from "react";
 import { useTranslation } from "react-i18next";
 import { type AppConfig, AppConfigProvider } from "#agent/app-config.tsx";
 import { HighlightSettingsProvider } from "#agent/view/code/highlight-settings.tsx";
@@ -18,36 +18,45 @@ export interface AppRootProps extends AppConfig {
 
 /** Everything that a host renders. A field that the host leaves out is a feature that the screens leave out. */
 export function AppRoot({ apiBaseUrl, useHashRouter = false, ...config }: AppRootProps) {
-  const theme = useAppStateStore((state) => state.theme);
-  const colorTheme = useAppStateStore((state) => state.colorTheme);
-  const scheme = useTheme(theme, colorTheme);
   const router = useMemo(() => createAppRouter(useHashRouter), [useHashRouter]);
   return (
-    <HighlightSettingsProvider colorScheme={scheme}>
+    <ColorSchemeProvider>
       <ApiBaseContext value={{ apiBaseUrl }}>
         <AppConfigProvider value={config}>
-          <Kit texts={useTranslatedKitTexts()}>
+          <TranslatedKit>
             <RouterProvider router={router} />
-          </Kit>
+          </TranslatedKit>
         </AppConfigProvider>
       </ApiBaseContext>
-    </HighlightSettingsProvider>
+    </ColorSchemeProvider>
   );
 }
 
-function useTranslatedKitTexts(): KitTexts {
+/** Only this is drawn anew for another theme; everything else changes by its style sheet. */
+function ColorSchemeProvider({ children }: { children: ReactNode }) {
+  const theme = useAppStateStore((state) => state.theme);
+  const colorTheme = useAppStateStore((state) => state.colorTheme);
+  const scheme = useTheme(theme, colorTheme);
+  return <HighlightSettingsProvider colorScheme={scheme}>{children}</HighlightSettingsProvider>;
+}
+
+function TranslatedKit({ children }: { children: ReactNode }) {
   const { t } = useTranslation("agent");
-  return {
-    close: t("common.close"),
-    clear: t("common.clear"),
-    cancel: t("common.cancel"),
-    confirm: t("common.confirm"),
-    loading: t("common.loading"),
-    noResults: t("common.noResults"),
-    remove: (entry) => t("common.remove", { entry }),
-    toggleSidebar: t("nav.toggleSidebar"),
-    expand: t("sidebar.expand"),
-    collapse: t("sidebar.collapse"),
-    notifications: t("common.notifications"),
-  };
+  const texts = useMemo<KitTexts>(
+    () => ({
+      close: t("common.close"),
+      clear: t("common.clear"),
+      cancel: t("common.cancel"),
+      confirm: t("common.confirm"),
+      loading: t("common.loading"),
+      noResults: t("common.noResults"),
+      remove: (entry) => t("common.remove", { entry }),
+      toggleSidebar: t("nav.toggleSidebar"),
+      expand: t("sidebar.expand"),
+      collapse: t("sidebar.collapse"),
+      notifications: t("common.notifications"),
+    }),
+    [t],
+  );
+  return <Kit texts={texts}>{children}</Kit>;
 }

@@ -7,7 +7,7 @@ import { useConversationStatusNotifications } from "#agent/events/status-notices
 /** Joins the window with the desktop's notifications: what needs the user goes out, a click on it comes back. */
 export function NotificationBridge() {
   const { desktopNotifications } = useAppConfig();
-  const { pathname } = useLocation();
+  const pathname = useLocation({ select: (location) => location.pathname });
   const router = useRouter();
   const show = useDesktopNotifier();
 

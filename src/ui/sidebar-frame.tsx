@@ -5,6 +5,7 @@ import {
   type ReactNode,
   useCallback,
   useContext,
+  useMemo,
   useState,
 } from "react";
 import { classNames } from "./class-names.ts";
@@ -36,12 +37,16 @@ export function SidebarFrame({ className, children, ...rest }: ComponentPropsWit
   const [shownBeside, setShownBeside] = useState(true);
   const [shownOver, setShownOver] = useState(false);
   const stepBack = useCallback(() => setShownOver(false), []);
-  const state: SidebarState = {
-    narrow,
-    expanded: narrow ? shownOver : shownBeside,
-    toggle: () => (narrow ? setShownOver((shown) => !shown) : setShownBeside((shown) => !shown)),
-    stepBack,
-  };
+  // The same as long as nothing changes here: a frame that is drawn anew leaves the sidebar alone.
+  const state = useMemo<SidebarState>(
+    () => ({
+      narrow,
+      expanded: narrow ? shownOver : shownBeside,
+      toggle: () => (narrow ? setShownOver((shown) => !shown) : setShownBeside((shown) => !shown)),
+      stepBack,
+    }),
+    [narrow, shownOver, shownBeside, stepBack],
+  );
   return (
     <SidebarContext value={state}>
       <div

@@ -5,7 +5,6 @@ import {
   createRouter,
   lazyRouteComponent,
   type RouteComponent,
-  redirect,
 } from "@tanstack/react-router";
 import { HomePage } from "../layouts/home-page.tsx";
 import { MainLayout } from "../layouts/main-layout.tsx";
@@ -43,18 +42,19 @@ const settingRoute = createRoute({
   staticData: { hasOwnSidebar: true },
 });
 
+const generalPage = lazyRouteComponent(() => import("../settings/general-page.tsx"), "SettingGeneralPage");
+
+/** Whoever asks for the settings without saying which gets these, without the detour of a second address. */
 const settingIndexRoute = createRoute({
   getParentRoute: () => settingRoute,
   path: "/",
-  beforeLoad: () => {
-    throw redirect({ to: "/setting/general", replace: true });
-  },
+  component: generalPage,
 });
 
 const settingGeneralRoute = createRoute({
   getParentRoute: () => settingRoute,
   path: "/general",
-  component: lazyRouteComponent(() => import("../settings/general-page.tsx"), "SettingGeneralPage"),
+  component: generalPage,
 });
 
 const settingAboutRoute = createRoute({

@@ -17,6 +17,7 @@ export function SettingsLayout() {
   const navigate = useNavigate();
   const { stepBack } = useSidebar();
   const path = useLocation({ select: ({ pathname }) => pathname });
+  const current = PAGES.find(({ to }) => path.startsWith(to)) ?? PAGES[0];
 
   function open(to: "/" | (typeof PAGES)[number]["to"]) {
     stepBack();
@@ -30,13 +31,13 @@ export function SettingsLayout() {
         <nav className="flex flex-col gap-2.5 px-2.5">
           <SidebarItem icon={ArrowLeft} label={t("setting.backToChat")} onClick={() => open("/")} />
           <div>
-            {PAGES.map(({ to, label, icon }) => (
+            {PAGES.map((page) => (
               <SidebarItem
-                key={to}
-                icon={icon}
-                label={t(label)}
-                active={path.startsWith(to)}
-                onClick={() => open(to)}
+                key={page.to}
+                icon={page.icon}
+                label={t(page.label)}
+                active={page === current}
+                onClick={() => open(page.to)}
               />
             ))}
           </div>
