@@ -10,11 +10,14 @@ import { ORVEK_SYSTEM_PROMPT } from "./identity.ts";
 import { type ResolvedModel, resolveDefaultModel, resolveSmallModel, usableProvider } from "./model-slots.ts";
 import { writeOwnedFile } from "./owned-file.ts";
 import { versionedAddress } from "./provider-address.ts";
+import { SUB_AGENT_QUESTIONS_PLUGIN_SOURCE } from "./sub-agent-questions-plugin.ts";
 
 export const OPENCODE_ENV_STRATEGY = "opencode-config";
 export const CONFIG_SHELL_FILE = "opencode.json";
 export const IDENTITY_FILE = "orvek-identity.md";
 export const OPENCODE_FILE_HISTORY_PLUGIN_FILE = "orvek-file-history-plugin.js";
+/** OpenCode loads by itself what lies in this folder. */
+const SUB_AGENT_QUESTIONS_PLUGIN_FILE = join("plugin", "orvek-sub-agent-questions.js");
 
 const CONFIG_SCHEMA = "https://opencode.ai/config.json";
 const OPENCODE_OUTPUT_MODALITIES = ["text"];
@@ -50,6 +53,7 @@ export function ensureOpencodeRuntimeDir(folder: string, identity: string) {
   writeOwnedFile(opencodeConfigFile(folder), `${JSON.stringify({ $schema: CONFIG_SCHEMA }, null, 2)}\n`);
   writeOwnedFile(identityPath, `${identity}\n`);
   writeOwnedFile(pluginPath, FILE_HISTORY_PLUGIN_SOURCE);
+  writeOwnedFile(join(folder, SUB_AGENT_QUESTIONS_PLUGIN_FILE), SUB_AGENT_QUESTIONS_PLUGIN_SOURCE);
   return { identityPath, pluginPath };
 }
 

@@ -44,6 +44,7 @@ import { LiveConversations } from "./turns/live-conversations.ts";
 import { endBrokenTurns } from "./turns/repair.ts";
 import { turnRoutes } from "./turns/routes.ts";
 import { createTurnStore } from "./turns/store.ts";
+import { subAgentRoutes } from "./turns/sub-agent-routes.ts";
 import { uploadRoutes } from "./uploads/routes.ts";
 import { createUploads } from "./uploads/uploads.ts";
 import { workspaceRoutes } from "./workspaces/routes.ts";
@@ -166,6 +167,7 @@ export async function startService({ settings, environment, log }: ServiceOption
     .route("/api/git", gitRoutes(git))
     .route("/api/models", modelRoutes({ models, agentsWithOwnModel: agents.namesWithOwnModel }))
     .route("/api/plugins", pluginRoutes())
+    .route("/api/sub-agents", subAgentRoutes(live))
     .route("/api/workspaces", workspaceRoutes(workspaces))
     .notFound(answerUnknownPath)
     .onError(answerFailures(log));

@@ -1,6 +1,6 @@
 /** What the service has to do with a real agent of its own, beside the protocol that they speak. */
 import "../agent/page-globals.ts";
-import { writeFileSync } from "node:fs";
+import { existsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { createAcpApiClient } from "#agent/client/acp-api-client.ts";
@@ -43,8 +43,13 @@ async function send(id: string, text: string, { files = [] as string[], answer =
     void client.respondPermission(id, (event.payload as { requestId: string }).requestId, answer);
   };
   await client.streamMessage(id, { prompt: [{ type: "text", text }], files }, { onEvent });
-  const asked = events.filter(({ name }) => name === "session/request_permission").length;
+  const asked = events.filter(({ name }) => name === "session/request_permission").map((one) => one.payload);
   return { asked, last: events.at(-1)?.payload };
+}
+
+/** Has a sub-agent do it. */
+function task(prompt: string): string {
+  return `Call task ${JSON.stringify({ description: "Help", prompt, subagent_type: "general" })}`;
 }
 
 async function conversation() {
@@ -55,19 +60,29 @@ async function conversation() {
 test("the answer lists what the agent and its sub-agents have edited", async () => {
   const { id, folder } = await conversation();
   writeFileSync(join(folder, "list.md"), "Milk\n");
-  const task = {
-    description: "Write",
-    prompt: 'Create more.md with "Cheese"',
-    subagent_type: "general",
-  };
   await send(id, "Change Milk to Bread in list.md", { answer: "always" });
-  const { last } = await send(id, `Change Bread to Milk in list.md, then call task ${JSON.stringify(task)}`);
+  const { last } = await send(
+    id,
+    `Change Bread to Milk in list.md, then ${task('Create more.md with "Cheese"')}`,
+  );
   expect(last).toMatchObject({
     editedFiles: [
       { path: join(folder, "list.md"), before: "Bread\n", after: "Milk\n" },
       { path: join(folder, "more.md"), after: "Cheese\n" },
     ],
   });
+});
+
+test.each([
+  ["once", true],
+  ["reject", false],
+])("a sub-agent asks the user, who answers %s", async (answer, isThere) => {
+  const { id, folder } = await conversation();
+  const path = join(folder, "sub.md");
+  const { asked } = await send(id, task('Create sub.md with "Cheese"'), { answer });
+  const rawInput = expect.objectContaining({ forwarded: true, requesterAgentName: "general" });
+  expect(asked).toMatchObject([{ toolCall: { title: path, kind: "edit", rawInput } }]);
+  expect(existsSync(path)).toBe(isThere);
 });
 
 const PICTURE =
@@ -86,7 +101,7 @@ test("an attached file is read without asking, an attached picture is seen", asy
   const picture = await attach("dot.png", Buffer.from(PICTURE, "base64"));
   await send(id, "Look at this", { files: [picture] });
   const answers = (await client.getMessages(id)).filter((message) => message.type === "assistant");
-  expect(asked).toBe(0);
+  expect(asked).toEqual([]);
   expect(JSON.stringify(answers)).toContain("4711");
   expect(answers.at(-1)).toMatchObject({ content: expect.stringContaining("Thank you for the picture") });
 });

@@ -61,12 +61,21 @@ export class LiveConversations {
 
   /** What the agent with this session works on, or has worked on last. */
   findTurn(sessionId: string): { conversationId: string; turnId: string; folder: string } | undefined {
-    for (const [conversationId, { agent, latestTurnId: turnId }] of this.#live) {
-      if (agent.sessionId !== sessionId || !turnId) continue;
-      const folder = this.#options.conversations.find(conversationId)?.folder;
-      return folder ? { conversationId, turnId, folder } : undefined;
-    }
-    return undefined;
+    const [conversationId, live] = this.#findSession(sessionId) ?? [];
+    const folder = conversationId && this.#options.conversations.find(conversationId)?.folder;
+    const turnId = live?.latestTurnId;
+    return folder && turnId ? { conversationId, turnId, folder } : undefined;
+  }
+
+  /** The conversation that the agent with this session works in. */
+  bySession(sessionId: string): LiveConversation {
+    const [, live] = this.#findSession(sessionId) ?? [];
+    if (!live) throw new ServiceFailure(404, "No agent works in this session.");
+    return live;
+  }
+
+  #findSession(sessionId: string): [id: string, live: LiveConversation] | undefined {
+    return [...this.#live].find(([, { agent }]) => agent.sessionId === sessionId);
   }
 
   /** The transcript as JSON text, up to the last word that was sent. */
