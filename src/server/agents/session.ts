@@ -92,7 +92,7 @@ export class ProtocolSession implements AgentSession {
         sessionId: this.id,
         prompt: blocks,
       });
-      return { stopReason: answer?.stopReason ?? "end_turn" };
+      return { stopReason: typeof answer?.stopReason === "string" ? answer.stopReason : "end_turn" };
     } catch (error) {
       if (error instanceof AgentFailure && this.#cancelling.signal.aborted)
         return { stopReason: "cancelled" };
