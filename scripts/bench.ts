@@ -4,6 +4,7 @@ import type { Figure } from "./bench/figure.ts";
 import { firstAnswer } from "./bench/first-answer.ts";
 import { host } from "./bench/host.ts";
 import { longList } from "./bench/long-list.ts";
+import { pageChanges } from "./bench/page-changes.ts";
 import { windowStart } from "./bench/window-start.ts";
 import { buildProgram } from "./build.ts";
 import { startVirtualDisplay } from "./virtual-display.ts";
@@ -13,6 +14,7 @@ const BENCHES: Record<string, () => Promise<Figure[]>> = {
   answer: firstAnswer,
   host,
   list: longList,
+  pages: pageChanges,
 };
 
 const chosen = process.argv.slice(2);

@@ -1,4 +1,4 @@
-import { createContext, useContext } from "react";
+import { createContext, type ReactNode, useContext } from "react";
 import type { DesktopBridge, DesktopNotifications } from "#bridge/desktop.ts";
 
 /** What the host offers the interface. A missing field is a missing feature, and screens hide what needs it. */
@@ -19,6 +19,30 @@ export interface AppConfig {
   > &
     Partial<Pick<DesktopBridge, "updater">>;
   showAgentSetting?: boolean;
+  /** Shows a web page inside the program. */
+  renderWebPage?: (page: WebPageProps) => ReactNode;
+}
+
+export interface WebPageProps {
+  url: string;
+  /** Receives null when the page goes away. */
+  onControlsReady?: (controls: WebPageControls | null) => void;
+  onNavigate?: (navigation: WebPageNavigation) => void;
+  /** Shows the text that was fetched from the page, for when the page itself can't be shown. */
+  onShowContent?: () => void;
+}
+
+export interface WebPageControls {
+  goBack(): void;
+  goForward(): void;
+  reload(): void;
+}
+
+export interface WebPageNavigation {
+  url: string;
+  title: string;
+  canGoBack: boolean;
+  canGoForward: boolean;
 }
 
 const AppConfigContext = createContext<AppConfig>({});

@@ -2,7 +2,7 @@ import "#ui/styles.css";
 import { RouterProvider } from "@tanstack/react-router";
 import { type ReactNode, useMemo } from "react";
 import { useTranslation } from "react-i18next";
-import { type AppConfig, AppConfigProvider } from "#agent/app-config.tsx";
+import { type AppConfig, AppConfigProvider, type WebPageProps } from "#agent/app-config.tsx";
 import { HighlightSettingsProvider } from "#agent/view/code/highlight-settings.tsx";
 import { Kit } from "#ui/kit.tsx";
 import type { KitTexts } from "#ui/kit-texts.tsx";
@@ -10,6 +10,7 @@ import { useTheme } from "#ui/theme.tsx";
 import { ApiBaseContext } from "./api-base.ts";
 import { createAppRouter } from "./routes/router.tsx";
 import { useAppStateStore } from "./stores/app-state.ts";
+import { IframeWebPage } from "./web-page/iframe-web-page.tsx";
 
 export interface AppRootProps extends AppConfig {
   apiBaseUrl?: string;
@@ -22,7 +23,7 @@ export function AppRoot({ apiBaseUrl, useHashRouter = false, ...config }: AppRoo
   return (
     <ColorSchemeProvider>
       <ApiBaseContext value={{ apiBaseUrl }}>
-        <AppConfigProvider value={config}>
+        <AppConfigProvider value={{ ...config, renderWebPage: config.renderWebPage ?? renderInFrame }}>
           <TranslatedKit>
             <RouterProvider router={router} />
           </TranslatedKit>
@@ -31,6 +32,8 @@ export function AppRoot({ apiBaseUrl, useHashRouter = false, ...config }: AppRoo
     </ColorSchemeProvider>
   );
 }
+
+const renderInFrame = (page: WebPageProps) => <IframeWebPage {...page} />;
 
 /** Only this is drawn anew for another theme; everything else changes by its style sheet. */
 function ColorSchemeProvider({ children }: { children: ReactNode }) {

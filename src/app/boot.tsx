@@ -1,5 +1,5 @@
 /** Starts the page: a boot screen at once, and the app as soon as the background service answers. */
-import { StrictMode } from "react";
+import { lazy, StrictMode, Suspense } from "react";
 import { createRoot } from "react-dom/client";
 import type { DesktopBridge, ThemeSource } from "#bridge/desktop.ts";
 import { version } from "../../package.json" with { type: "json" };
@@ -12,6 +12,9 @@ import { subscribeThemeChanges, useAppStateStore } from "./stores/app-state.ts";
 import { textsReady } from "./translations/setup.ts";
 
 const MOUNT_SNAPSHOT_DELAY_MS = 3000;
+const DesktopWebPage = lazy(async () => ({
+  default: (await import("./web-page/desktop-web-page.tsx")).DesktopWebPage,
+}));
 
 const apiBase = desktop?.apiBase ?? "";
 const rootElement = document.getElementById("root");
@@ -104,6 +107,13 @@ function hostProps(): AppRootProps {
     directoryPicker: desktop?.selectDirectory && (() => pickDirectory(desktop as DesktopBridge)),
     desktopNotifications: desktop?.notifications,
     desktopSettings: desktop?.relaunchApp && (desktop as DesktopBridge),
+    renderWebPage:
+      desktop?.embedWebPage &&
+      ((page) => (
+        <Suspense>
+          <DesktopWebPage {...page} />
+        </Suspense>
+      )),
   };
 }
 

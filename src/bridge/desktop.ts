@@ -1,5 +1,9 @@
 /** The object `desktop` that every page of the main window finds in its global scope. */
 
+import type { EmbeddedPage, EmbeddedPageEvent } from "#shell/port.ts";
+
+export type { EmbeddedPage, EmbeddedPageEvent };
+
 export type ThemeSource = "system" | "light" | "dark";
 
 export interface FileEntry {
@@ -95,6 +99,8 @@ export interface DesktopBridge {
   setGpuAccelerationEnabled(enabled: boolean): Promise<void>;
   relaunchApp(): Promise<void>;
   setThemeSource(source: ThemeSource): void;
+  /** Makes a frame of the page show other sites. Call `forget` of the answer when the frame leaves the page. */
+  embedWebPage(frame: HTMLIFrameElement, onEvent: (event: EmbeddedPageEvent) => void): EmbeddedPage;
   updater: DesktopUpdater;
   notifications: DesktopNotifications;
   fs: DesktopFs;

@@ -88,6 +88,7 @@ function exposeDesktop(shell: PreloadShell, facts: BridgeFacts, unpack: typeof u
     setGpuAccelerationEnabled: request(channels.SetGpuAcceleration),
     relaunchApp: request(channels.RelaunchApp),
     setThemeSource: (source) => shell.send(channels.ThemeSetSource, source),
+    embedWebPage: shell.embed,
     updater: {
       getState: request(channels.UpdaterGetState),
       check: request(channels.UpdaterCheck),
