@@ -57,6 +57,7 @@ export function SidebarItem({
   const [isAwake, setAwake] = useState(false);
   const item = useRef<HTMLDivElement>(null);
   const isDrawn = Boolean(actions) && (isAwake || isNarrow);
+  const appearOnHover = isDrawn && !isNarrow;
 
   /** At once: what a press begins on must still be there when it ends. */
   const wake = () => flushSync(() => setAwake(true));
@@ -96,7 +97,7 @@ export function SidebarItem({
             (active || raised) && "font-medium text-foreground",
             muted && "text-muted-foreground",
             indented && !icon && "pl-8",
-            isDrawn && !isNarrow && FADE_UNDER_ACTIONS,
+            appearOnHover && FADE_UNDER_ACTIONS,
           )}
         >
           {icon && <Icon of={icon} className={active || raised ? "" : "text-muted-foreground"} />}
@@ -117,29 +118,29 @@ export function SidebarItem({
           )}
           {busy && <Spinner size={12} />}
         </button>
-        {isDrawn ? (
+        {(isDrawn || actionNames.length > 0) && (
           <span
             data-actions
             className={classNames(
               "flex items-center gap-0.5",
-              isNarrow
-                ? "pr-1"
-                : "absolute right-1 opacity-0 group-[:is(:hover,:has(:focus-visible,[aria-haspopup][aria-expanded=true]))]/item:opacity-100",
+              isNarrow ? "pr-1" : "absolute right-1 opacity-0",
+              appearOnHover &&
+                "group-[:is(:hover,:has(:focus-visible,[aria-haspopup][aria-expanded=true]))]/item:opacity-100",
             )}
           >
-            {actions}
+            {isDrawn
+              ? actions
+              : actionNames.map((name) => (
+                  <button
+                    key={name}
+                    type="button"
+                    tabIndex={-1}
+                    aria-label={name}
+                    className="size-5"
+                    onClick={() => wakeAndPress(name)}
+                  />
+                ))}
           </span>
-        ) : (
-          actionNames.map((name) => (
-            <button
-              key={name}
-              type="button"
-              tabIndex={-1}
-              aria-label={name}
-              className="absolute right-1 size-5"
-              onClick={() => wakeAndPress(name)}
-            />
-          ))
         )}
       </div>
       {(status || count > 0) && (
