@@ -1,6 +1,6 @@
 import { randomBytes, timingSafeEqual } from "node:crypto";
 import { once } from "node:events";
-import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { IncomingMessage, ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
@@ -32,6 +32,8 @@ export class StreamServer {
   }
 
   async #listen(): Promise<string> {
+    // Takes long to load, and no window needs it to open.
+    const { createServer } = await import("node:http");
     const server = createServer((request, response) => {
       this.#serve(request, response).catch((error) => {
         // A page that has heard enough hangs up; anything else is worth knowing.
