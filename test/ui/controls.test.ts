@@ -1,11 +1,7 @@
-import { readFile } from "node:fs/promises";
-import { createRequire } from "node:module";
-import type { AxeResults } from "axe-core";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { seriousFaults } from "../fixtures/accessibility.ts";
 import { openGallery } from "./gallery.ts";
-
-declare const axe: { run: (within: string, options: object) => Promise<AxeResults> };
 
 let gallery: Awaited<ReturnType<typeof openGallery>>;
 let page: Page;
@@ -148,24 +144,13 @@ const OPENED = ["Add menu", "Dialog", "fix/handover-offset", "Search", "Error"];
 test.for(["light", "dark"])("the %s theme has no serious accessibility fault", async (theme) => {
   await page.close();
   page = await gallery.visit(`?theme=${theme}`);
-  await page.evaluate(await readFile(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8"));
-  const faults = await seriousFaults("main");
+  const faults = await seriousFaults(page, "main");
   for (const name of OPENED) {
     await button(name).click();
     await page.waitForTimeout(300); // colours are measured after the fade-in
-    faults.push(...(await seriousFaults("[data-floating], [role=alert]")));
+    faults.push(...(await seriousFaults(page, "[data-floating], [role=alert]")));
     await page.keyboard.press("Escape");
     await expect.poll(() => page.locator("[data-floating]").count()).toBe(0);
   }
   expect(faults).toEqual([]);
 });
-
-async function seriousFaults(within: string): Promise<string[]> {
-  const { violations } = await page.evaluate(
-    (selector) => axe.run(selector, { resultTypes: ["violations"] }),
-    within,
-  );
-  return violations
-    .filter(({ impact }) => impact === "serious" || impact === "critical")
-    .flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html.slice(0, 200)}`));
-}
