@@ -33,7 +33,7 @@ interface Part {
 }
 
 /** Scripts that the host runs in threads of their own. */
-const HOST_THREADS = ["integrity/hash-worker", "workspace-files/browse-worker"];
+const HOST_THREADS = ["integrity/hash-worker", "workspace-files/disk-worker"];
 
 const PARTS: Part[] = [
   {

@@ -12,17 +12,6 @@ export interface PackedEntries {
   mtimes: (number | null)[];
 }
 
-export function packEntries(entries: FileEntry[]): PackedEntries {
-  const [first] = entries;
-  return {
-    prefix: first ? first.path.slice(0, -first.name.length) : "",
-    names: entries.map(({ name }) => name).join("/"),
-    folders: entries.flatMap(({ kind }, index) => (kind === "dir" ? [index] : [])),
-    sizes: entries.map(({ size }) => size ?? null),
-    mtimes: entries.map(({ mtime }) => mtime ?? null),
-  };
-}
-
 /** Travels to the page as text, so it may use nothing from outside itself. */
 export function unpackEntries({ prefix, names, folders, sizes, mtimes }: PackedEntries): FileEntry[] {
   if (sizes.length === 0) return [];

@@ -13,8 +13,9 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { unpackEntries } from "../../src/bridge/packed-entries.ts";
-import { browse } from "../../src/main/workspace-files/browse.ts";
+import { askDisk } from "../../src/main/workspace-files/disk-threads.ts";
 import { removeFile, renameFile, saveFileAs } from "../../src/main/workspace-files/file-changes.ts";
+import { listFolder } from "../../src/main/workspace-files/list-folder.ts";
 
 let root: string;
 beforeEach(() => {
@@ -35,7 +36,7 @@ afterEach(() => rmSync(dirname(root), { recursive: true }));
 test("a folder shows what its user works with, links included", async () => {
   symlinkSync("data", join(root, "link"));
   symlinkSync("nowhere", join(root, "lost"));
-  const entries = unpackEntries(await browse("list", root, "/"));
+  const entries = unpackEntries(await listFolder(root, "/"));
   expect(entries.map(({ name, kind }) => `${name} ${kind}`)).toEqual([
     "data dir",
     "link file",
@@ -45,14 +46,14 @@ test("a folder shows what its user works with, links included", async () => {
   ]);
   expect(entries[1]?.mtime).toBe(Math.floor(statSync(join(root, "data")).mtimeMs));
   expect(entries[2]).toEqual({ name: "lost", path: "lost", kind: "file" });
-  expect(unpackEntries(await browse("list", root, "data"))).toMatchObject([
+  expect(unpackEntries(await listFolder(root, "data"))).toMatchObject([
     { path: "data/Corals.csv", size: 15 },
   ]);
-  await expect(browse("list", root, "../..")).rejects.toThrow("Path escapes workspace root: ../..");
+  await expect(listFolder(root, "../..")).rejects.toThrow("Path escapes workspace root: ../..");
 });
 
 test("a search finds paths in any case, folders first, and stays out of what tools fill", async () => {
-  const find = async (query: string) => (await browse("search", root, query)).map(({ path }) => path);
+  const find = async (query: string) => (await askDisk("searchFiles", root, query)).map(({ path }) => path);
   expect(await find(" CORALS ")).toEqual(["data/Corals.csv"]);
   expect(await find("a")).toEqual(["data", "data/Corals.csv"]);
   expect(await find("node_mod")).toEqual(["node_modules"]);

@@ -2,7 +2,7 @@ import { type Dirent, readdirSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import type { FileMatch } from "#bridge/desktop.ts";
-import { isHidden } from "./list-folder.ts";
+import { isHidden } from "./folder-entries.ts";
 
 const MAX_MATCHES = 200;
 const NEVER_ENTERED = new Set(["node_modules", ".git"]);
