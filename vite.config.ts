@@ -12,5 +12,7 @@ export default defineConfig({
     emptyOutDir: true,
     // The window is always a current Chromium.
     target: "esnext",
+    // It reads them from the disk; the largest are the grammars of single languages, loaded when they are needed.
+    chunkSizeWarningLimit: 1000,
   },
 });

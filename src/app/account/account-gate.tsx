@@ -41,7 +41,7 @@ export function AccountGateScreen({ children }: { children: ReactNode }) {
       <div aria-hidden className="absolute inset-x-0 top-0 h-12 [app-region:drag]" />
       <BrandLogo className="size-24" />
       <h1 className="mt-5 mb-6 font-semibold text-3xl tracking-[-0.024em]">{t("account.title")}</h1>
-      <div className="flex max-w-96 flex-col items-center gap-3 text-pretty">{children}</div>
+      <div className="flex max-w-96 flex-col items-center gap-3 text-balance">{children}</div>
     </main>
   );
 }

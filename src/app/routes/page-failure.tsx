@@ -24,7 +24,8 @@ export function FrameFailure(props: ErrorComponentProps) {
   );
 }
 
-function Failure({ error }: ErrorComponentProps) {
+/** For a place inside a page. */
+export function Failure({ error }: ErrorComponentProps) {
   const { t } = useTranslation("web");
   return (
     <div role="alert" className="m-auto flex max-w-120 flex-col items-center gap-3 p-6 text-center">

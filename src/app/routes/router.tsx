@@ -11,7 +11,7 @@ import { MainLayout } from "../layouts/main-layout.tsx";
 import { OpenConversation } from "../layouts/open-conversation.tsx";
 import { SettingsLayout } from "../settings/settings-layout.tsx";
 import { NotFoundPage } from "./not-found.tsx";
-import { FrameFailure, PageFailure } from "./page-failure.tsx";
+import { Failure, FrameFailure, PageFailure } from "./page-failure.tsx";
 import { RootRoute } from "./root-route.tsx";
 
 const rootRoute = createRootRoute({
@@ -49,18 +49,21 @@ const settingIndexRoute = createRoute({
   getParentRoute: () => settingRoute,
   path: "/",
   component: generalPage,
+  errorComponent: Failure,
 });
 
 const settingGeneralRoute = createRoute({
   getParentRoute: () => settingRoute,
   path: "/general",
   component: generalPage,
+  errorComponent: Failure,
 });
 
 const settingAboutRoute = createRoute({
   getParentRoute: () => settingRoute,
   path: "/aboutus",
   component: lazyRouteComponent(() => import("../settings/about-page.tsx"), "SettingAboutPage"),
+  errorComponent: Failure,
 });
 
 const unknownRoute = createRoute({ getParentRoute: () => frameRoute, path: "$", component: NotFoundPage });
