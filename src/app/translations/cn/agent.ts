@@ -327,7 +327,7 @@ export const agent = {
     copySuccess: "复制成功",
     copyFailed: "复制失败",
     clear: "清除",
-    confirm: "确定",
+    confirm: "确认",
     noResults: "无结果",
     remove: "移除 {{entry}}",
     notifications: "通知",
