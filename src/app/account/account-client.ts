@@ -1,15 +1,6 @@
 import { joinUrl } from "#agent/client/service-address.ts";
 import type { AccountState } from "#service-api/account.ts";
 
-/** Asks the background service who uses the program. */
-export interface AccountClient {
-  getState(): Promise<AccountState>;
-  startLogin(): Promise<AccountState>;
-  cancelLogin(): Promise<AccountState>;
-  logout(): Promise<AccountState>;
-  retry(): Promise<AccountState>;
-}
-
 export const ACCOUNT_PATHS = {
   state: "/api/account/state",
   loginStart: "/api/account/login/start",
@@ -18,7 +9,10 @@ export const ACCOUNT_PATHS = {
   retry: "/api/account/retry",
 } as const;
 
-export function createAccountClient(baseUrl = ""): AccountClient {
+export type AccountClient = ReturnType<typeof createAccountClient>;
+
+/** Asks the background service who uses the program, and tells it to change that. */
+export function createAccountClient(baseUrl = "") {
   const call = (method: "GET" | "POST", path: string) => async (): Promise<AccountState> => {
     const response = await fetch(joinUrl(baseUrl, path), { method });
     if (!response.ok) throw new Error(`${method} ${path} failed: ${response.status}`);
