@@ -3,9 +3,12 @@ import {
   type ComponentPropsWithRef,
   createContext,
   type ReactNode,
+  type RefObject,
   useCallback,
   useContext,
+  useEffect,
   useMemo,
+  useRef,
   useState,
 } from "react";
 import { classNames } from "./class-names.ts";
@@ -47,16 +50,32 @@ export function SidebarFrame({ className, children, ...rest }: ComponentPropsWit
     }),
     [narrow, shownOver, shownBeside, stepBack],
   );
+  const frame = useRef<HTMLDivElement>(null);
+  useFocusOnToggle(frame, state.expanded);
   return (
     <SidebarContext value={state}>
       <div
         {...rest}
+        ref={frame}
         className={classNames("flex h-full min-h-0 w-full overflow-hidden bg-sidebar", className)}
       >
         {children}
       </div>
     </SidebarContext>
   );
+}
+
+/** The button that hides the sidebar goes with it, and so does the one that shows it again: each hands on its focus. */
+function useFocusOnToggle(frame: RefObject<HTMLElement | null>, expanded: boolean): void {
+  const before = useRef(expanded);
+  useEffect(() => {
+    if (before.current === expanded) return;
+    before.current = expanded;
+    const focused = document.activeElement;
+    if (focused !== document.body && !focused?.closest("[inert]")) return;
+    const toggles = frame.current?.querySelectorAll<HTMLElement>("[data-sidebar-toggle]") ?? [];
+    [...toggles].find((toggle) => !toggle.closest("[inert]") && toggle.checkVisibility())?.focus();
+  }, [frame, expanded]);
 }
 
 /** The sidebar itself, 18rem wide. Collapsed it slides out of the window; in a narrow window it opens over the page. */
@@ -130,6 +149,7 @@ export function SidebarToggle({ outside = false, className }: { outside?: boolea
       icon={PanelLeft}
       label={texts.toggleSidebar}
       tooltipSide="bottom"
+      data-sidebar-toggle
       onClick={toggle}
       className={className}
     />
