@@ -54,6 +54,7 @@ try {
         for (const { name: size, ...viewport } of SIZES) {
           await program.page.setViewportSize(viewport);
           await program.page.waitForTimeout(SETTLING_MS);
+          await leaveButtons(program.page);
           await program.page.screenshot({
             path: join(FOLDER, `${name}-${theme}-${language}${size}.png`),
             animations: "disabled",
@@ -126,6 +127,11 @@ async function choose(page: Page, theme: string, language: string): Promise<void
   );
   await page.reload();
   await page.getByRole("main").waitFor();
-  // Someone at the mouse sees no focus rings.
-  await page.mouse.click(0, 0);
+}
+
+/** Someone at the mouse sees no ring around a button. */
+async function leaveButtons(page: Page): Promise<void> {
+  await page.evaluate(() => {
+    if (document.activeElement instanceof HTMLButtonElement) document.activeElement.blur();
+  });
 }
