@@ -71,31 +71,36 @@ test("no link of any kind moves the window", async () => {
 
 test("nor does one that is dragged in from another program", async () => {
   const { page } = program;
-  const link = "<a href='https://a.test/dragged' style='position: fixed; inset: 0'>drag me</a>";
+  const link =
+    "<title>Stranger</title><a href='https://a.test/dragged' style='position: fixed; inset: 0'>drag</a>";
   const other = spawn(
     "chromium",
-    [
-      `--user-data-dir=${folder}/profile`,
-      "--class=stranger",
-      `--app=data:text/html,${link}`,
-      ...BROWSER_FLAGS,
-    ],
+    [`--user-data-dir=${folder}/profile`, `--app=data:text/html,${link}`, ...BROWSER_FLAGS],
     { stdio: "ignore" },
   );
   const ended = once(other, "exit");
+  const mouse = (...args: string[]) => execFileSync("xdotool", args, { encoding: "utf8" });
   try {
-    const mouse = (...args: string[]) => execFileSync("xdotool", args, { encoding: "utf8" });
-    const [window = ""] = mouse("search", "--sync", "--onlyvisible", "--class", "stranger").split("\n");
+    // The window has this name once its page is there.
+    const [window = ""] = mouse("search", "--sync", "--onlyvisible", "--name", "^Stranger$").split("\n");
     mouse("windowsize", "--sync", window, "400", "300", "windowmove", "--sync", window, "0", "0");
     mouse("windowactivate", "--sync", window, "mousemove", "200", "200", "mousedown", "1");
-    const arrived = page.evaluate(
+    let isOver = false;
+    const arrival = page.evaluate(
       () => new Promise((done) => addEventListener("dragover", () => done(true))),
     );
-    for (let step = 0; step < 20; step++) mouse("mousemove_relative", "40", "20", "sleep", "0.02");
-    expect(await arrived).toBe(true);
+    arrival.then(() => {
+      isOver = true;
+    });
+    for (let step = 0; !isOver && step < 200; step++) {
+      mouse("mousemove", String(210 + step * 4), String(205 + step * 2));
+      await page.waitForTimeout(20);
+    }
+    expect(isOver).toBe(true);
     mouse("mouseup", "1");
     await page.waitForTimeout(500);
   } finally {
+    mouse("mouseup", "1");
     other.kill();
     await ended;
   }
