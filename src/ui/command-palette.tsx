@@ -39,8 +39,16 @@ export function CommandPalette({
 }) {
   const texts = useKitTexts();
   const list = useRef<HTMLDivElement>(null);
+  const [current, setCurrent] = useState("");
   const [hasMoved, setMoved] = useState(false);
   const [isWaiting, setWaiting] = useState(false);
+
+  // Other rows have come: the first of them is the current one, unless the user has gone on to another.
+  useEffect(() => {
+    const rows = [...(list.current?.querySelectorAll<HTMLElement>("[role=option]") ?? [])];
+    const isThere = rows.some((row) => row.dataset.value === current);
+    if (rows[0] && !pending && !(isThere && hasMoved)) setCurrent(rows[0].dataset.value ?? "");
+  });
 
   useEffect(() => {
     if (!isWaiting || pending) return;
@@ -65,9 +73,13 @@ export function CommandPalette({
             loop
             vimBindings={false}
             label={label}
+            value={current}
+            onValueChange={(value) => {
+              setMoved(true);
+              setCurrent(value);
+            }}
             className="flex min-h-0 flex-col"
             onKeyDown={(event) => {
-              if (event.key === "ArrowDown" || event.key === "ArrowUp") setMoved(true);
               if (event.key !== "Enter" || !pending || hasMoved || event.nativeEvent.isComposing) return;
               event.preventDefault();
               setWaiting(true);

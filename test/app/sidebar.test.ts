@@ -36,15 +36,22 @@ const focused = () =>
     return ariaLabel || textContent;
   });
 
-test("a word from an old answer and Enter open the conversation, however fast they are typed", async () => {
-  page = await pages.open();
-  await page.keyboard.press("Control+k");
-  await page.getByRole("option", { name: "Buoys" }).waitFor();
-  await page.keyboard.type("quokka");
-  await page.keyboard.press("Enter");
-  await page.getByText("Take a tent").waitFor();
-  await expect.poll(focused).toBe("Enter your research question...");
-});
+test.each(["at once", "after a look"])(
+  "a word from an old answer and Enter, %s, open the conversation",
+  async (when) => {
+    page = await pages.open();
+    await page.keyboard.press("Control+k");
+    await page.getByRole("option", { name: "Buoys" }).waitFor();
+    await page.keyboard.type("quokka");
+    if (when === "after a look") {
+      await page.getByRole("option", { name: "Buoys" }).waitFor({ state: "detached" });
+      await page.getByRole("option", { name: "Plan the trip", selected: true }).waitFor();
+    }
+    await page.keyboard.press("Enter");
+    await page.getByText("Take a tent").waitFor();
+    await expect.poll(focused).toBe("Enter your research question...");
+  },
+);
 
 test("the keyboard alone opens, renames and deletes, and is never lost", async () => {
   page = await pages.open();

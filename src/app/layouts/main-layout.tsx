@@ -27,7 +27,7 @@ export function MainLayout() {
   );
 }
 
-/** Whatever had the focus may have gone with the last page; then the entry that leads to the new one takes it. */
+/** Whatever had the focus may have gone with the last page; then the entry that leads to the new one takes it, or the new one's first button. */
 function useFocusOnNewPages(): void {
   const router = useRouter();
   useEffect(
@@ -36,8 +36,8 @@ function useFocusOnNewPages(): void {
         requestAnimationFrame(() => {
           const focused = document.activeElement;
           if (focused !== document.body && focused?.checkVisibility()) return;
-          const entries = [...document.querySelectorAll<HTMLElement>("[aria-current=page]")];
-          entries.find((entry) => entry.checkVisibility())?.focus();
+          const entries = document.querySelectorAll<HTMLElement>("[aria-current=page], main button");
+          [...entries].find((entry) => entry.checkVisibility())?.focus();
         }),
       ),
     [router],
