@@ -35,7 +35,9 @@ export function AppTopbar({
       {children}
       {title && (
         <h1 className="flex min-w-0 flex-1 font-semibold">
-          <TruncatedText tooltipSide="bottom">{title}</TruncatedText>
+          <TruncatedText dir="auto" tooltipSide="bottom">
+            {title}
+          </TruncatedText>
         </h1>
       )}
       {actions && (

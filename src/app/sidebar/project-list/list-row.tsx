@@ -65,7 +65,7 @@ export const ListRow = memo(function ListRow({
       return <p className="flex h-7 items-center pl-8 text-muted-foreground">{t("project.noSessions")}</p>;
     case "loading":
       return (
-        <div className={`flex h-7 items-center ${indented ? "pl-8" : "justify-center"}`}>
+        <div className={`appear-late flex h-7 items-center ${indented ? "pl-8" : "justify-center"}`}>
           <Spinner label={t("common.loading")} />
         </div>
       );

@@ -1,5 +1,5 @@
 import { useLocation, useParams } from "@tanstack/react-router";
-import { useRef } from "react";
+import { useEffect, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { useConversation } from "#agent/queries/conversations.ts";
 import { useAddProject } from "#agent/view/projects/use-add-project.tsx";
@@ -38,7 +38,7 @@ export function SidebarProjectList() {
     onRight: unfold,
   });
 
-  const { addProject, dialog: newProjectDialog } = useAddProject({ onAdded: selectAtHome, page });
+  const { addProject, dialog: newProjectDialog } = useAddProject({ onAdded: showNewProject, page });
   const deletion = useDeletion({
     onDeleted(target) {
       const { selectedWorkspaceId, setSelectedWorkspaceId } = useAppStateStore.getState();
@@ -70,10 +70,19 @@ export function SidebarProjectList() {
     foldPages: lists.foldPages,
   });
 
-  /** Where a conversation is about to start, it starts in the new project. */
-  function selectAtHome(workspaceId: string) {
+  function showNewProject(workspaceId: string) {
+    newProjectKey.current = `p:ws:${workspaceId}`;
+    // Where a conversation is about to start, it starts in the new project.
     if (page === "/") useAppStateStore.getState().setSelectedWorkspaceId(workspaceId);
   }
+
+  const newProjectKey = useRef<string>(undefined);
+  useEffect(() => {
+    const index = rows.findIndex(({ key }) => key === newProjectKey.current);
+    if (index < 0) return;
+    newProjectKey.current = undefined;
+    virtualRows.current?.scrollToIndex(index);
+  }, [rows]);
 
   function isOnScreen(target: DeletionTarget): boolean {
     if ("conversation" in target) return target.conversation.id === conversationId;
