@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, useContext } from "react";
 import type { DesktopBridge, DesktopNotifications } from "#bridge/desktop.ts";
+import type { FileSystemProvider } from "#file/file-system.ts";
 
 /** What the host offers the interface. A missing field is a missing feature, and screens hide what needs it. */
 export interface AppConfig {
@@ -12,6 +13,8 @@ export interface AppConfig {
   sidebarBrandOffsetClassName?: string;
   /** Lets the user choose a folder with the system's dialog; null when the user cancels. */
   directoryPicker?: () => Promise<{ name: string; path: string } | null>;
+  /** Reaches the files of a project's folder. */
+  fileSystemProviderFactory?: (workspace: { id: string; path: string }) => FileSystemProvider;
   desktopNotifications?: DesktopNotifications;
   desktopSettings?: Pick<
     DesktopBridge,

@@ -10,6 +10,7 @@ import { RELEASE_FEATURES } from "./boot/release-features.ts";
 import { RenderPhaseMarker } from "./boot/render-phase-marker.tsx";
 import { subscribeThemeChanges, useAppStateStore } from "./stores/app-state.ts";
 import { textsReady } from "./translations/setup.ts";
+import { createWorkspaceFileSystem } from "./workspace-file-system.ts";
 
 const MOUNT_SNAPSHOT_DELAY_MS = 3000;
 const DesktopWebPage = lazy(async () => ({
@@ -95,6 +96,7 @@ async function renderApp(): Promise<void> {
 }
 
 function hostProps(): AppRootProps {
+  const fs = desktop?.fs;
   const isMac = navigator.userAgent.includes("Macintosh");
   return {
     apiBaseUrl: apiBase,
@@ -105,6 +107,7 @@ function hostProps(): AppRootProps {
     sidebarTriggerOffsetClassName: "ml-18",
     sidebarBrandOffsetClassName: isMac ? "mt-10" : undefined,
     directoryPicker: desktop?.selectDirectory && (() => pickDirectory(desktop as DesktopBridge)),
+    fileSystemProviderFactory: fs && ((workspace) => createWorkspaceFileSystem(fs, workspace)),
     desktopNotifications: desktop?.notifications,
     desktopSettings: desktop?.relaunchApp && (desktop as DesktopBridge),
     renderWebPage:
