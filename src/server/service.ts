@@ -91,6 +91,7 @@ export async function startService({ settings, environment, log }: ServiceOption
     orvekDir,
     version: settings.appVersion,
     modelSettings: modelStore.read,
+    environmentOf,
     // No agent starts before the pages can reach the service.
     origin: () => `http://127.0.0.1:${listener.port}`,
     log,

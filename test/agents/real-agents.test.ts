@@ -1,9 +1,9 @@
 /** The agents that ship with the program, each asked by way of the runner and answered by a model on loopback. */
 
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { text } from "node:stream/consumers";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { ALL_AGENT_HARNESSES } from "#harness/agents.ts";
@@ -62,17 +62,23 @@ afterAll(async () => {
   service.close();
 });
 
+function shipped(id: string): AgentDescriptor {
+  const harnesses = createHarnessRegistry(ALL_AGENT_HARNESSES);
+  const probed = harnesses.probeBuiltinAgents([id], {
+    packaged: false,
+    runtimeDepsDir: "",
+    requireBase: import.meta.url,
+    scriptRuntime: { path: process.execPath, switchVariable: "RUN_AS_SCRIPT" },
+  });
+  const [agent] = harnesses.resolveBuiltinAgents(probed, bench.orvekDir, true);
+  if (!agent) throw new Error(`${id} is not installed.`);
+  return agent;
+}
+
 describe.each(["claude-code", "opencode", "pi"])("%s", (id) => {
   let agent: AgentDescriptor;
   beforeAll(() => {
-    const harnesses = createHarnessRegistry(ALL_AGENT_HARNESSES);
-    const probed = harnesses.probeBuiltinAgents([id], {
-      packaged: false,
-      runtimeDepsDir: "",
-      requireBase: import.meta.url,
-      scriptRuntime: { path: process.execPath, switchVariable: "RUN_AS_SCRIPT" },
-    });
-    [agent] = harnesses.resolveBuiltinAgents(probed, bench.orvekDir, true) as [AgentDescriptor];
+    agent = shipped(id);
   });
 
   test("writes a file when the user allows it, and goes on with the conversation in a new process", async () => {
@@ -91,6 +97,15 @@ describe.each(["claude-code", "opencode", "pi"])("%s", (id) => {
     expect(later.heard.updates.some(({ sessionUpdate }) => sessionUpdate === "user_message_chunk")).toBe(
       false,
     );
+  });
+
+  test("works in the folder of the conversation that takes it over", async () => {
+    const folder = join(bench.home, `${id}-second`);
+    mkdirSync(folder);
+    await bench.runner.sessionInfo(agent, bench.folder);
+    const { session } = await bench.open(agent, { cwd: folder });
+    await say(session, "Run `pwd > here.txt`");
+    expect(readFileSync(join(folder, "here.txt"), "utf8").trim()).toBe(folder);
   });
 
   test("changes nothing when the user refuses", async () => {
@@ -122,6 +137,28 @@ describe.each(["claude-code", "opencode", "pi"])("%s", (id) => {
     expect(failure).toBeInstanceOf(AgentFailure);
     expect(failure.message).toContain('The key ending in "-key" is not valid.');
   });
+});
+
+test("codex, with the provider of its own settings, asks and works in the conversation's folder", async () => {
+  const settings = join(home, ".codex", "config.toml");
+  mkdirSync(dirname(settings));
+  writeFileSync(
+    settings,
+    `model = "practice-large"
+model_provider = "practice"
+[model_providers.practice]
+name = "Practice"
+base_url = "${model.url}/v1"
+env_key = "OPENAI_API_KEY"
+wire_api = "responses"
+`,
+  );
+  const agent = { ...shipped("codex"), env: { OPENAI_API_KEY: KEY } };
+  await bench.runner.sessionInfo(agent, undefined);
+  const { session, heard } = await bench.open(agent);
+  expect(await say(session, "Run `pwd > codex.txt`")).toEqual({ stopReason: "end_turn" });
+  expect(heard.permissions).toHaveLength(1);
+  expect(readFileSync(join(bench.folder, "codex.txt"), "utf8").trim()).toBe(bench.folder);
 });
 
 test.each(["opencode", "pi"])("%s tells of its edits before and after", (id) => {

@@ -32,6 +32,7 @@ export function createBench(options: Partial<AgentRunnerOptions> = {}) {
     orvekDir: options.orvekDir ?? orvekDir,
     version: "1.2.3",
     modelSettings: () => ({ enabled: [], providers: {} }),
+    environmentOf: (agent) => JSON.stringify(agent),
     origin: () => "http://127.0.0.1:4321",
     log: SILENT_LOG,
     ...options,

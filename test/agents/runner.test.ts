@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { AgentFailure } from "#server/agents/port.ts";
+import { ProcessFamily } from "#server/agents/process-family.ts";
 import { createBench, isRunning, say, until } from "./runner-bench.ts";
 
 let bench: ReturnType<typeof createBench>;
@@ -263,6 +264,41 @@ describe("a start", () => {
       { conversationId: "conversation-1", httpSupported: true, sseSupported: false },
       { conversationId: "conversation-1", httpSupported: false, sseSupported: false },
     ]);
+  });
+});
+
+describe("an agent that was asked something outside of a conversation", () => {
+  let environment: string;
+  let other: ReturnType<typeof createBench>;
+  const running = () => new ProcessFamily(other.orvekDir).members();
+  beforeEach(() => {
+    environment = "first";
+    other = createBench({ environmentOf: () => environment });
+  });
+  afterEach(() => other.close());
+
+  test("is taken over by the next conversation, wherever that works and even in the middle of its start", async () => {
+    const agent = { ...other.standIn(), id: "opencode" };
+    const asked = [other.runner.initialize(agent), other.runner.sessionInfo(agent, other.home)];
+    const { session, heard } = await other.open(agent);
+    await say(session, "show cwd");
+    const [, info] = await Promise.all(asked);
+    expect(info?.slashCommands).toHaveLength(2);
+    await other.runner.initialize(agent);
+    expect([heard.text, running().length]).toEqual([other.folder, 1]);
+    await other.open(agent);
+    expect(running()).toHaveLength(2);
+  });
+
+  test.each(["changed settings", "changed plug-ins"])("is ended by %s", async (change) => {
+    const agent = other.standIn();
+    await other.runner.sessionInfo(agent, other.folder);
+    const [spare] = running();
+    if (change === "changed settings") environment = "second";
+    else other.runner.endSpares();
+    await other.open(agent);
+    await until(() => !isRunning(spare?.pid ?? 0));
+    expect(running()).toHaveLength(1);
   });
 });
 

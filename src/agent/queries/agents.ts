@@ -1,4 +1,5 @@
-import { keepPreviousData, useQuery } from "@tanstack/react-query";
+import { keepPreviousData, useMutation, useQuery, useQueryClient } from "@tanstack/react-query";
+import type { AgentListItem } from "#service-api/conversations.ts";
 import { useAcpApiClient } from "../provider/client-context.ts";
 import { acpQueryKeys } from "./query-keys.ts";
 
@@ -8,6 +9,20 @@ export const LIST_STALE_MS = 60_000;
 export function useAgents() {
   const api = useAcpApiClient();
   return useQuery({ queryKey: acpQueryKeys.agents, queryFn: api.listAgents, staleTime: LIST_STALE_MS });
+}
+
+/** The agent that new conversations begin with. */
+export function useActivateAgent() {
+  const api = useAcpApiClient();
+  const queryClient = useQueryClient();
+  return useMutation({
+    mutationFn: api.setActiveAgent,
+    onMutate: (id) =>
+      queryClient.setQueryData<AgentListItem[]>(acpQueryKeys.agents, (agents) =>
+        agents?.map((agent) => ({ ...agent, active: agent.id === id })),
+      ),
+    onError: () => queryClient.invalidateQueries({ queryKey: acpQueryKeys.agents }),
+  });
 }
 
 export function useAgentConfigs() {
@@ -40,4 +55,10 @@ export function useAgentSessionInfo(agentId: string | undefined, cwd: string | u
     enabled: Boolean(agentId) && enabled,
     placeholderData: keepPreviousData,
   });
+}
+
+/** Has the conversation's agent started while its user still writes. Should it fail, whoever sends is told why. */
+export function useAgentWarmUp(conversationId: string): () => void {
+  const { warmupConversation } = useAcpApiClient();
+  return () => void warmupConversation(conversationId).catch(() => {});
 }

@@ -5,7 +5,7 @@ import { Button } from "#ui/button.tsx";
 import { Icon } from "#ui/icon.tsx";
 import { Spinner } from "#ui/spinner.tsx";
 import { AcpHttpError, getErrorMessage } from "../client/service-errors.ts";
-import { useAgentInit } from "../queries/agents.ts";
+import { useAgentInit, useAgentWarmUp } from "../queries/agents.ts";
 import { useCancelTurn } from "../queries/cancel-turn.ts";
 import { useConversation, useConversationMessages } from "../queries/conversations.ts";
 import { useSendMessage } from "../queries/send-message.ts";
@@ -83,6 +83,7 @@ function Talk({
   const { serverSettled, effectiveProcessing } = useProcessingState(conversationId);
   const { mutate: sendMessage } = useSendMessage(conversationId);
   const { mutate: cancelTurn } = useCancelTurn(conversationId);
+  const warmUpAgent = useAgentWarmUp(conversationId);
   const draft = useDraftStore.getState().getDraft(conversationId).text;
   const input = useRef<ConversationInputHandle>(null);
   const request = messages.find((message) => message.type === "permission" || message.type === "elicitation");
@@ -93,6 +94,12 @@ function Talk({
     if (wasAsked.current && !request) input.current?.focus();
     wasAsked.current = request !== undefined;
   }, [request]);
+
+  function keepDraft(text: string) {
+    const { getDraft, setDraft } = useDraftStore.getState();
+    if (text && !getDraft(conversationId).text) warmUpAgent();
+    setDraft(conversationId, { text, files: [] });
+  }
 
   return (
     <>
@@ -114,7 +121,7 @@ function Talk({
               ref={input}
               autoFocus
               value={draft}
-              onValueChange={(text) => useDraftStore.getState().setDraft(conversationId, { text, files: [] })}
+              onValueChange={keepDraft}
               placeholder={placeholder}
               canSend={agentReady}
               isStreaming={effectiveProcessing}

@@ -2,7 +2,7 @@ import { useNavigate, useRouter } from "@tanstack/react-router";
 import { Bot, ChevronDown } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { useAgents } from "#agent/queries/agents.ts";
+import { useActivateAgent, useAgentSessionInfo, useAgents } from "#agent/queries/agents.ts";
 import { useCreateConversation } from "#agent/queries/conversation-changes.ts";
 import { useEffectiveModels } from "#agent/queries/models.ts";
 import { sendConversationMessage, useSendContext } from "#agent/queries/send-message.ts";
@@ -43,6 +43,14 @@ export function NewConversationComposer({
   const { agents, agent, selectAgent, isLoading, isUnreachable } = useAgentChoice();
   const models = useEffectiveModels();
   const { data: workspaces = [] } = useWorkspaceList();
+  const hasProject = selectedWorkspaceId !== NO_PROJECT_ID;
+  const project = workspaces.find((workspace) => workspace.id === selectedWorkspaceId);
+  // Asking the agent makes it ready, so that it answers at once when the prompt is written.
+  const { refetch: prepareAgent } = useAgentSessionInfo(
+    agent && agentKey(agent),
+    project?.path,
+    hasProject === Boolean(project),
+  );
   const { mutateAsync: createConversation, isPending } = useCreateConversation();
   const sendContext = useSendContext();
   const expandProject = useAppStateStore((state) => state.expandProject);
@@ -68,8 +76,6 @@ export function NewConversationComposer({
       setError(t("errors.noAgent"));
       return false;
     }
-    const hasProject = selectedWorkspaceId !== NO_PROJECT_ID;
-    const project = workspaces.find((workspace) => workspace.id === selectedWorkspaceId);
     if (hasProject && !project) {
       toast.error(t("errors.noWorkspace"));
       return false;
@@ -101,6 +107,13 @@ export function NewConversationComposer({
     }
   }
 
+  function keepDraft(text: string) {
+    const { getDraft, setDraft } = useDraftStore.getState();
+    // An agent that nobody needs for a while is ended again.
+    if (agent && text && !getDraft(DRAFT_ID).text) void prepareAgent({ cancelRefetch: false });
+    setDraft(DRAFT_ID, { text, files: [] });
+  }
+
   /** The prompt comes back, unless another was begun in its place. */
   function keepPrompt(text: string) {
     const { getDraft, setDraft } = useDraftStore.getState();
@@ -116,7 +129,7 @@ export function NewConversationComposer({
         autoFocus={autoFocus}
         placeholder={placeholder}
         value={useDraftStore.getState().getDraft(DRAFT_ID).text}
-        onValueChange={(text) => useDraftStore.getState().setDraft(DRAFT_ID, { text, files: [] })}
+        onValueChange={keepDraft}
         disabled={isPending}
         canSend={!isLoading}
         editorClassName="min-h-[92px] text-lg leading-6"
@@ -142,17 +155,16 @@ const RETRY_MS = 3000;
 
 function useAgentChoice() {
   const { data = [], isLoading, isLoadingError: isError, refetch } = useAgents();
-  const [chosen, setChosen] = useState<string>();
+  const { mutate: activateAgent } = useActivateAgent();
   const agents = data.filter((each) => each.available !== false && each.enabled !== false);
-  const agent =
-    agents.find((each) => agentKey(each) === chosen) ?? agents.find((each) => each.active) ?? agents[0];
+  const agent = agents.find((each) => each.active) ?? agents[0];
   // The host starts a service that has ended again; whoever waits here sees it come back.
   useEffect(() => {
     if (!isError) return;
     const timer = setInterval(refetch, RETRY_MS);
     return () => clearInterval(timer);
   }, [isError, refetch]);
-  return { agents, agent, selectAgent: setChosen, isLoading, isUnreachable: isError };
+  return { agents, agent, selectAgent: activateAgent, isLoading, isUnreachable: isError };
 }
 
 function agentKey(agent: AgentListItem): string {
@@ -166,7 +178,7 @@ function AgentMenu({
 }: {
   agents: AgentListItem[];
   current?: AgentListItem;
-  onSelectAgent(key: string): void;
+  onSelectAgent(id: string): void;
 }) {
   const { t } = useTranslation("agent");
   return (
@@ -187,7 +199,7 @@ function AgentMenu({
     >
       <MenuLabel>{t("chat.agentModeLabel")}</MenuLabel>
       {agents.map((agent) => (
-        <MenuItem key={agent.id} checked={agent === current} onSelect={() => onSelectAgent(agentKey(agent))}>
+        <MenuItem key={agent.id} checked={agent === current} onSelect={() => onSelectAgent(agent.id)}>
           {agent.name}
         </MenuItem>
       ))}

@@ -36,8 +36,8 @@ export function createAgentRecords({
   environmentOf,
   changeEnvironment,
 }: AgentRecordsOptions) {
-  const initialized = new Answers<void>();
-  const sessionInfos = new Answers<SessionInfo>();
+  /** By agent and folder. */
+  const offers = new Map<string, { environment: string; info: SessionInfo }>();
 
   const isShipped = (id: string) => shipped.some((agent) => agent.id === id);
   const all = () => [...shipped, ...store.own().filter(({ id }) => !isShipped(id))];
@@ -122,15 +122,31 @@ export function createAgentRecords({
     activate: (id: string) => store.setActiveId(existing(id).id),
 
     /** Proves that the agent can be started. */
-    async initialize(id: string): Promise<void> {
-      const agent = existing(id);
-      await initialized.get([id, environmentOf(agent)], () => runner.initialize(agent));
-    },
+    initialize: async (id: string): Promise<void> => runner.initialize(existing(id)),
 
-    /** What a conversation in this folder would offer. */
+    /**
+     * What a conversation in this folder would offer. Whoever asks will probably begin one, so the agent is made ready
+     * each time, but waited for only the first time.
+     */
     async sessionInfo(id: string, folder: string | undefined): Promise<SessionInfo> {
       const agent = existing(id);
-      return sessionInfos.get([id, environmentOf(agent), folder], () => runner.sessionInfo(agent, folder));
+      const environment = environmentOf(agent);
+      const key = JSON.stringify([id, folder]);
+      const present = runner.sessionInfo(agent, folder).then(
+        (info) => {
+          offers.set(key, { environment, info });
+          return info;
+        },
+        (error) => {
+          // The next who asks is told.
+          offers.delete(key);
+          throw error;
+        },
+      );
+      const known = offers.get(key);
+      if (known?.environment !== environment) return present;
+      present.catch(() => {});
+      return known.info;
     },
   };
 }
@@ -146,19 +162,4 @@ function isAvailable({ command, env }: AgentDescriptor): boolean {
       return false;
     }
   });
-}
-
-/** Starting an agent takes seconds, so each question is put once; after a failure it is put again. */
-class Answers<T> {
-  readonly #known = new Map<string, Promise<T>>();
-
-  get(question: unknown[], ask: () => Promise<T>): Promise<T> {
-    const key = JSON.stringify(question);
-    const known = this.#known.get(key);
-    if (known) return known;
-    const answer = ask();
-    this.#known.set(key, answer);
-    answer.catch(() => this.#known.delete(key));
-    return answer;
-  }
 }

@@ -1,18 +1,13 @@
 import { setTimeout as pause } from "node:timers/promises";
 import * as acp from "@agentclientprotocol/sdk";
 import type { HarnessLogger } from "#harness-contract/agents.ts";
+import type { SessionInfo } from "#service-api/conversations.ts";
+import type { SessionUpdate } from "#service-api/messages.ts";
 import type { AgentProcess, ProcessEnd } from "./agent-process.ts";
 import { describeMessage } from "./message-log.ts";
 import { type MessageStream, messageStream } from "./message-stream.ts";
 import { AgentFailure } from "./port.ts";
-
-/** Whoever holds the connection hears here what the agent says and asks by itself; the answers go back as they are. */
-export interface AgentListener {
-  onActivity(): void;
-  onUpdate(update: unknown): void;
-  onPermission(request: Record<string, unknown>): Promise<acp.RequestPermissionResponse>;
-  onElicitation(request: Record<string, unknown>): Promise<acp.CreateElicitationResponse>;
-}
+import { SessionSwitchboard } from "./session-switchboard.ts";
 
 /** The agent wants to know who is there before it works. */
 export class SignInNeeded extends AgentFailure {}
@@ -39,12 +34,18 @@ export class AgentConnection {
   readonly agent: AgentIdentity;
   /** Settles when the process has gone and its last messages are dealt with. */
   readonly exited: Promise<ProcessEnd>;
-  listener: AgentListener | undefined;
+  readonly sessions = new SessionSwitchboard();
+  /** What a user waits for. Whatever else is wanted of the agent comes behind it. */
+  urgent: Promise<unknown> = Promise.resolve();
+  /** Told of any sign of life. */
+  onActivity = () => {};
   readonly #process: AgentProcess;
   readonly #stream: MessageStream;
   readonly #connection: acp.ClientConnection;
   readonly #log: HarnessLogger;
   #greeting: acp.InitializeResponse | undefined;
+  #greeted: Promise<void> | undefined;
+  readonly #offers = new Map<string, Promise<SessionInfo>>();
 
   constructor(agent: AgentIdentity, process: AgentProcess, log: HarnessLogger) {
     this.agent = agent;
@@ -57,13 +58,18 @@ export class AgentConnection {
       onSent: (message) => logMessage("agent.sent", message),
       onReceived: (message) => {
         logMessage("agent.received", message);
-        this.listener?.onActivity();
+        this.onActivity();
         return this.#takeUpdate(message);
       },
       onSkipped: (bytes) => log.warn({ agent: agent.id, bytes }, "agent.lineSkipped"),
     });
     this.#connection = this.#connect();
     this.exited = this.#awaitExit();
+  }
+
+  /** The variables that the agent was started with. */
+  get env(): NodeJS.ProcessEnv {
+    return this.#process.env;
   }
 
   get capabilities(): acp.AgentCapabilities {
@@ -74,7 +80,13 @@ export class AgentConnection {
     return (this.#greeting?.authMethods ?? []) as Record<string, unknown>[];
   }
 
-  async greet(version: string): Promise<void> {
+  /** Says who we are, once, and learns what the agent can do. */
+  greet(version: string): Promise<void> {
+    this.#greeted ??= this.#greet(version);
+    return this.#greeted;
+  }
+
+  async #greet(version: string): Promise<void> {
     this.#greeting = await this.request<acp.InitializeResponse>(
       "initialize",
       {
@@ -87,6 +99,14 @@ export class AgentConnection {
     if (this.#greeting?.protocolVersion !== PROTOCOL_VERSION) {
       throw new AgentFailure(`${this.agent.name} speaks another version of the agent protocol.`);
     }
+  }
+
+  /** What a new session in the folder offers. The same agent is asked only once. */
+  learnOffer(folder: string, ask: () => Promise<SessionInfo>): Promise<SessionInfo> {
+    const offer = this.#offers.get(folder) ?? ask();
+    this.#offers.set(folder, offer);
+    offer.catch(() => this.#offers.delete(folder));
+    return offer;
   }
 
   /** Fails with the agent's own words, or with its last ones when it has gone. */
@@ -123,8 +143,9 @@ export class AgentConnection {
   /** Updates don't go through the library: it would drop those of a kind that it doesn't know. */
   #takeUpdate(message: acp.AnyMessage): boolean {
     if (!("method" in message) || message.method !== "session/update") return false;
+    const { sessionId, update } = (message.params ?? {}) as { sessionId?: unknown; update?: unknown };
     try {
-      this.listener?.onUpdate((message.params as { update?: unknown } | undefined)?.update);
+      if (isUpdate(update)) this.sessions.tell(sessionId, update);
     } catch (error) {
       this.#log.error({ agent: this.agent.id, error }, "agent.updateFailed");
     }
@@ -135,21 +156,20 @@ export class AgentConnection {
   #connect(): acp.ClientConnection {
     return acp
       .client()
-      .onRequest("session/request_permission", record, ({ params }) => this.#present.onPermission(params))
-      .onRequest("elicitation/create", record, ({ params }) => this.#present.onElicitation(params))
+      .onRequest("session/request_permission", record, ({ params }) =>
+        this.sessions.listenerOf(params.sessionId).onPermission(params),
+      )
+      .onRequest("elicitation/create", record, ({ params }) =>
+        this.sessions.listenerOf(params.sessionId).onElicitation(params),
+      )
       .connect(this.#stream);
-  }
-
-  get #present(): AgentListener {
-    if (!this.listener) throw acp.RequestError.invalidRequest(undefined, "there is no session yet");
-    return this.listener;
   }
 
   async #awaitExit(): Promise<ProcessEnd> {
     const end = await this.#process.exited;
     await Promise.race([this.#connection.closed, pause(LAST_MESSAGES_WAIT_MS)]);
     this.#connection.close();
-    this.listener = undefined;
+    this.sessions.clear();
     this.#log.info({ agent: this.agent.id, ...end }, "agent.exited");
     return end;
   }
@@ -172,6 +192,10 @@ function failureText({ message, data }: acp.RequestError): string {
 function record(params: unknown): Record<string, unknown> {
   if (params === null || typeof params !== "object") throw acp.RequestError.invalidParams();
   return params as Record<string, unknown>;
+}
+
+function isUpdate(update: unknown): update is SessionUpdate {
+  return typeof (update as SessionUpdate | null | undefined)?.sessionUpdate === "string";
 }
 
 function isTrafficLogged(): boolean {

@@ -31,24 +31,26 @@ export class AgentProcess {
   readonly input: Writable;
   readonly output: Readable;
   readonly exited: Promise<ProcessEnd>;
+  /** What it was started with. */
+  readonly env: NodeJS.ProcessEnv;
   readonly #child: ChildProcessWithoutNullStreams;
   readonly #family: ProcessFamily;
   #ending: Promise<void> | undefined;
 
   static async start(program: AgentProgram): Promise<AgentProcess> {
     const { command, args, cwd, env, family } = program;
-    await requireFolder(cwd);
     try {
       const child = spawn(command, args, { cwd, env: { ...env, ...family.variables }, windowsHide: true });
       await once(child, "spawn");
-      return new AgentProcess(child, family);
+      return new AgentProcess(child, program);
     } catch (error) {
       throw new Error(startFailure(program, error as NodeJS.ErrnoException));
     }
   }
 
-  private constructor(child: ChildProcessWithoutNullStreams, family: ProcessFamily) {
+  private constructor(child: ChildProcessWithoutNullStreams, { env, family }: AgentProgram) {
     const { stdin, stdout, stderr } = child;
+    this.env = env;
     this.#child = child;
     this.#family = family;
     this.input = stdin;
@@ -86,7 +88,7 @@ export class AgentProcess {
 }
 
 /** Without it the system would complain about the program, not the folder. */
-async function requireFolder(path: string): Promise<void> {
+export async function requireFolder(path: string): Promise<void> {
   const found = await stat(path).catch(() => undefined);
   if (!found?.isDirectory()) throw new Error(`The folder ${path} no longer exists.`);
 }

@@ -5,12 +5,17 @@ import type { PromptResponse } from "#service-api/events.ts";
 import type { PermissionOption, PermissionToolCall, SessionUpdate } from "#service-api/messages.ts";
 
 export interface AgentRunner {
-  /** Starts a process for one conversation and opens its session. */
+  /** Opens a session in a process that belongs to the conversation alone. */
   open(request: OpenSessionRequest, events: AgentSessionEvents): Promise<AgentSession>;
   /** Proves that the agent starts and answers; fails with a text for the user. */
   initialize(agent: AgentDescriptor): Promise<void>;
-  /** What a session in this folder would offer, before there is a conversation. */
+  /**
+   * What a session in this folder would offer, before there is a conversation. The agent stays ready for a while, since
+   * one will probably begin.
+   */
   sessionInfo(agent: AgentDescriptor, cwd: string | undefined): Promise<SessionInfo>;
+  /** Ends the agents that wait for a conversation: they no longer are what a new one would be. */
+  endSpares(): void;
   /** Ends every agent and all that they started, in at most a second and a half. */
   endAll(): Promise<void>;
   /** Ends what agents of an earlier run have left behind; to be called before anything else is started. */

@@ -3,20 +3,24 @@ import { join } from "node:path";
 import { orvekPaths } from "#harness/data-folder.ts";
 import type { HarnessRegistry } from "#harness/registry.ts";
 import type { AgentDescriptor, HarnessLogger } from "#harness-contract/agents.ts";
+import type { SessionInfo } from "#service-api/conversations.ts";
 import type { ModelSettings } from "#service-api/models.ts";
 import { AgentConnection } from "./agent-connection.ts";
-import { AgentProcess } from "./agent-process.ts";
+import { AgentProcess, requireFolder } from "./agent-process.ts";
 import { agentVariables } from "./agent-variables.ts";
-import type { AgentRunner, AgentSessionEvents, ToolServer } from "./port.ts";
+import type { AgentRunner, AgentSessionEvents, OpenSessionRequest, ToolServer } from "./port.ts";
 import { ProcessFamily } from "./process-family.ts";
 import { ProtocolSession } from "./session.ts";
+import { type AgentStart, SpareAgents } from "./spare-agents.ts";
 
 export interface AgentRunnerOptions {
-  harnesses: Pick<HarnessRegistry, "buildEnv" | "buildSessionMeta">;
+  harnesses: Pick<HarnessRegistry, "agents" | "buildEnv" | "buildSessionMeta">;
   orvekDir: string;
   /** The program's version, by which agents know it. */
   version: string;
   modelSettings(): ModelSettings;
+  /** Changes whenever an agent would have to be started again to notice. */
+  environmentOf(agent: AgentDescriptor): string;
   /** The service's address as agents reach it; asked whenever an agent starts. */
   origin(): string;
   /** The plug-ins whose skills and sub-agents are installed and switched on. */
@@ -31,12 +35,6 @@ export interface ToolServerRequest {
   /** Whether the agent takes tool servers over HTTP. */
   httpSupported: boolean;
   sseSupported: boolean;
-}
-
-interface Start {
-  agent: AgentDescriptor;
-  cwd: string;
-  signal?: AbortSignal;
 }
 
 /** From TERM to KILL when everything has to end at once. */
@@ -58,47 +56,51 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
   const { harnesses, orvekDir, log } = options;
   const paths = orvekPaths(orvekDir);
   const everyone = new ProcessFamily(orvekDir);
+  const spares = new SpareAgents(launch);
+  /** How the latest start of each agent went. Whoever wants to know whether it starts needs no further one. */
+  const greetings = new Map<string, { environment: string; greeted: Promise<void> }>();
   let isClosing = false;
 
-  /** The agent is ended again when something fails or the caller changes his mind. */
-  async function withAgent<T>(
-    { agent, cwd, signal }: Start,
-    use: (connection: AgentConnection, env: NodeJS.ProcessEnv) => Promise<T>,
-  ): Promise<T> {
-    signal?.throwIfAborted();
+  async function launch({ agent, folder, environment }: AgentStart): Promise<AgentConnection> {
     if (isClosing) throw new Error("The program is closing.");
-    const env = variablesOf(agent);
-    const program = { ...agent, cwd, env, family: everyone.branch() };
-    const connection = new AgentConnection(agent, await AgentProcess.start(program), log);
-    const end = () => void connection.end();
-    signal?.addEventListener("abort", end);
-    try {
-      signal?.throwIfAborted();
-      await connection.greet(options.version);
-      const result = await use(connection, env);
-      signal?.throwIfAborted();
-      return result;
-    } catch (error) {
-      await connection.end();
-      throw signal?.aborted ? signal.reason : error;
-    } finally {
-      signal?.removeEventListener("abort", end);
+    const program = { ...agent, cwd: folder, env: variablesOf(agent), family: everyone.branch() };
+    const starting = AgentProcess.start(program).then((process) => new AgentConnection(agent, process, log));
+    const greeted = starting.then((connection) => connection.greet(options.version));
+    const greeting = { environment, greeted };
+    greetings.set(agent.id, greeting);
+    greeted.catch(() => {
+      if (greetings.get(agent.id) === greeting) greetings.delete(agent.id);
+    });
+    return starting;
+  }
+
+  /**
+   * The agents that come with the program work in their session's folder, wherever they were started themselves. So they
+   * are all started in the same one, and fit for any conversation. Of others nobody knows.
+   */
+  async function startFor(agent: AgentDescriptor, folder: string | undefined): Promise<AgentStart> {
+    const isOurs = harnesses.agents.some(({ id }) => id === agent.id);
+    const start = { agent, environment: options.environmentOf(agent) };
+    if (folder) {
+      await requireFolder(folder);
+      if (!isOurs) return { ...start, folder };
     }
+    const empty = join(paths.runtimeDir, "empty");
+    await mkdir(empty, { recursive: true });
+    return { ...start, folder: empty };
   }
 
   /** Asks an agent something outside of any conversation. */
-  async function consult<T>(
-    agent: AgentDescriptor,
-    folder: string | undefined,
-    ask: (connection: AgentConnection, cwd: string, env: NodeJS.ProcessEnv) => Promise<T>,
-  ): Promise<T> {
-    const cwd = folder ?? join(paths.runtimeDir, "empty");
-    if (!folder) await mkdir(cwd, { recursive: true });
-    return withAgent({ agent, cwd }, async (connection, env) => {
-      const answer = await ask(connection, cwd, env);
-      void connection.end();
-      return answer;
-    });
+  async function consult<T>(start: AgentStart, ask: (connection: AgentConnection) => Promise<T>): Promise<T> {
+    try {
+      const connection = await spares.borrow(start);
+      await connection.greet(options.version);
+      await connection.urgent;
+      return await ask(connection);
+    } catch (error) {
+      spares.discard(start);
+      throw error;
+    }
   }
 
   function variablesOf(agent: AgentDescriptor): NodeJS.ProcessEnv {
@@ -118,29 +120,67 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
     return options.pluginsWithAssets?.() ?? [];
   }
 
+  async function openSession(
+    connection: AgentConnection,
+    { agent, conversationId, cwd, resume }: OpenSessionRequest,
+    events: AgentSessionEvents,
+  ): Promise<ProtocolSession> {
+    await connection.greet(options.version);
+    const { http: httpSupported = false, sse: sseSupported = false } =
+      connection.capabilities.mcpCapabilities ?? {};
+    const servers = (await options.toolServers?.({ conversationId, httpSupported, sseSupported })) ?? [];
+    const request = { cwd, servers, meta: metaOf(agent), mayAskUser: true, ...(resume && { resume }) };
+    const session = await ProtocolSession.open(connection, request, events);
+    // Somebody may still wait for it, and would need a session of his own.
+    if (!resume) void connection.learnOffer(cwd, () => offerOf(session));
+    return session;
+  }
+
   return {
-    open: (request, events) =>
-      withAgent(request, async (connection, env) => {
-        const { http: httpSupported = false, sse: sseSupported = false } =
-          connection.capabilities.mcpCapabilities ?? {};
-        const { conversationId, cwd, resume, agent } = request;
-        const servers = (await options.toolServers?.({ conversationId, httpSupported, sseSupported })) ?? [];
-        return ProtocolSession.open(
-          connection,
-          { cwd, servers, meta: metaOf(agent), env, mayAskUser: true, ...(resume && { resume }) },
-          events,
-        );
-      }),
+    async open(request, events) {
+      const { agent, cwd, signal } = request;
+      signal?.throwIfAborted();
+      const start = await startFor(agent, cwd);
+      const connection = await (spares.take(start) ?? launch(start));
+      const end = () => void connection.end();
+      signal?.addEventListener("abort", end);
+      try {
+        signal?.throwIfAborted();
+        connection.onActivity = events.onActivity;
+        const opening = openSession(connection, request, events);
+        connection.urgent = opening.catch(() => {});
+        const session = await opening;
+        signal?.throwIfAborted();
+        return session;
+      } catch (error) {
+        await connection.end();
+        throw signal?.aborted ? signal.reason : error;
+      } finally {
+        signal?.removeEventListener("abort", end);
+      }
+    },
 
-    initialize: (agent) => consult(agent, undefined, async () => {}),
+    async initialize(agent) {
+      const latest = greetings.get(agent.id);
+      if (latest?.environment === options.environmentOf(agent)) return latest.greeted;
+      await consult(await startFor(agent, undefined), async () => {});
+    },
 
-    sessionInfo: (agent, folder) =>
-      consult(agent, folder, async (connection, cwd, env) => {
-        const request = { cwd, servers: [], meta: metaOf(agent), env, mayAskUser: false };
-        const session = await ProtocolSession.open(connection, request, NOBODY);
-        await session.commandsKnownWithin(COMMANDS_WAIT_MS);
-        return session.info();
-      }),
+    async sessionInfo(agent, folder) {
+      const start = await startFor(agent, folder);
+      const cwd = folder ?? start.folder;
+      return consult(start, (connection) =>
+        connection.learnOffer(cwd, async () => {
+          const request = { cwd, servers: [], meta: metaOf(agent), mayAskUser: false };
+          const session = await ProtocolSession.open(connection, request, NOBODY);
+          const offer = await offerOf(session);
+          session.close();
+          return offer;
+        }),
+      );
+    },
+
+    endSpares: () => spares.endAll(),
 
     endAll() {
       isClosing = true;
@@ -149,4 +189,11 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
 
     endOrphans: () => everyone.end(ORPHAN_GRACE_MS),
   };
+}
+
+/** What a session offers before anybody has chosen anything in it. */
+async function offerOf(session: ProtocolSession): Promise<SessionInfo> {
+  const { configOptions } = session.info();
+  await session.commandsKnownWithin(COMMANDS_WAIT_MS);
+  return { ...session.info(), configOptions };
 }

@@ -3,10 +3,11 @@ import type * as acp from "@agentclientprotocol/sdk";
 import type { ConfigOption, SessionInfo } from "#service-api/conversations.ts";
 import type { PromptResponse } from "#service-api/events.ts";
 import type { PermissionOption, PermissionToolCall, SessionUpdate } from "#service-api/messages.ts";
-import { type AgentConnection, type AgentListener, SignInNeeded } from "./agent-connection.ts";
+import { type AgentConnection, SignInNeeded } from "./agent-connection.ts";
 import { AgentFailure, type AgentSession, type AgentSessionEvents, type ToolServer } from "./port.ts";
 import { type Prompt, promptBlocks } from "./prompt-blocks.ts";
 import { SessionOffer } from "./session-offer.ts";
+import type { SessionListener } from "./session-switchboard.ts";
 import { howToSignIn, openSignedIn } from "./sign-in.ts";
 
 export interface SessionRequest {
@@ -14,7 +15,6 @@ export interface SessionRequest {
   resume?: string;
   servers: ToolServer[];
   meta: Record<string, unknown> | undefined;
-  env: NodeJS.ProcessEnv;
   /** Whether somebody waits who could sign in. */
   mayAskUser: boolean;
 }
@@ -48,15 +48,17 @@ export class ProtocolSession implements AgentSession {
     request: SessionRequest,
     events: AgentSessionEvents,
   ): Promise<ProtocolSession> {
-    // An agent that goes on with a session may tell all of it again, and that is stored already.
-    const early: Record<string, unknown>[] = [];
-    connection.listener = listenDuringOpening(events, (update) => early.push(update));
-    const opened = await openOrResume(connection, request);
-    const session = new ProtocolSession(connection, opened, events);
-    for (const update of early) session.#offer.take(update);
-    connection.listener = session.#listener();
-    if (!opened.resumed) await session.#beginAsking();
-    return session;
+    const endOpening = connection.sessions.beginOpening();
+    try {
+      const opened = await openOrResume(connection, request);
+      const session = new ProtocolSession(connection, opened, events);
+      const early = connection.sessions.add(session.id, session.#listener());
+      for (const update of early) session.#offer.take(update);
+      if (!opened.resumed) await session.#beginAsking();
+      return session;
+    } finally {
+      endOpening();
+    }
   }
 
   private constructor(
@@ -130,6 +132,14 @@ export class ProtocolSession implements AgentSession {
     return this.#connection.end();
   }
 
+  /** Ends the session alone; the agent stays. */
+  close(): void {
+    this.#connection.sessions.remove(this.id);
+    if (!this.#connection.capabilities.sessionCapabilities?.close) return;
+    // Should it fail, the session just stays unused.
+    this.#connection.request("session/close", { sessionId: this.id }).catch(() => {});
+  }
+
   /** Some agents begin in a mode that runs commands unasked. */
   async #beginAsking(): Promise<void> {
     const mode = this.#offer.mode;
@@ -138,12 +148,9 @@ export class ProtocolSession implements AgentSession {
       await this.setConfigOption(mode.id, ASKING_MODE);
   }
 
-  #listener(): AgentListener {
+  #listener(): SessionListener {
     return {
-      onActivity: () => this.#events.onActivity(),
-      onUpdate: (update) => {
-        if (isUpdate(update)) this.#takeUpdate(update);
-      },
+      onUpdate: (update) => this.#takeUpdate(update),
       onPermission: async ({ toolCall, options }) => {
         const answer = await this.#unlessCancelled(() =>
           this.#events.onPermission({
@@ -217,23 +224,4 @@ async function openOrResume(connection: AgentConnection, request: SessionRequest
 
 function resumeMethod({ sessionCapabilities, loadSession }: acp.AgentCapabilities): string | undefined {
   return sessionCapabilities?.resume ? "session/resume" : loadSession ? "session/load" : undefined;
-}
-
-function listenDuringOpening(
-  events: AgentSessionEvents,
-  onUpdate: (update: Record<string, unknown>) => void,
-): AgentListener {
-  return {
-    onActivity: () => events.onActivity(),
-    onUpdate: (update) => {
-      // Only what tells of the session itself is of use, and the history may be long.
-      if (isUpdate(update) && !/chunk|tool_call|plan/.test(update.sessionUpdate)) onUpdate(update);
-    },
-    onPermission: async () => ({ outcome: { outcome: "cancelled" } }),
-    onElicitation: async () => ({ action: "cancel" }),
-  };
-}
-
-function isUpdate(update: unknown): update is SessionUpdate {
-  return typeof (update as SessionUpdate | undefined)?.sessionUpdate === "string";
 }

@@ -10,7 +10,7 @@ const SIGN_IN_LIMIT_MS = 120_000;
  */
 export async function openSignedIn<T>(
   connection: AgentConnection,
-  { env, mayAskUser }: { env: NodeJS.ProcessEnv; mayAskUser: boolean },
+  { mayAskUser }: { mayAskUser: boolean },
   open: () => Promise<T>,
 ): Promise<T> {
   try {
@@ -19,7 +19,8 @@ export async function openSignedIn<T>(
     if (!(error instanceof SignInNeeded)) throw error;
   }
   for (const method of connection.signInMethods) {
-    const works = method.type === "env_var" ? hasVariables(method.vars, env) : !method.type && mayAskUser;
+    const works =
+      method.type === "env_var" ? hasVariables(method.vars, connection.env) : !method.type && mayAskUser;
     if (!works) continue;
     try {
       await connection.request("authenticate", { methodId: method.id }, SIGN_IN_LIMIT_MS);

@@ -107,7 +107,7 @@ export class LiveConversations {
         // Whoever needs the agent is told then.
         this.#options.log.warn({ conversation: id, error }, "agent.warmUpFailed");
       }
-      this.#endSpareAgents();
+      this.#endIdleAgents();
     }
   }
 
@@ -127,6 +127,7 @@ export class LiveConversations {
    */
   async changeEnvironment(change: () => void | Promise<void>): Promise<{ busy: string[] }> {
     await change();
+    this.#options.runner.endSpares();
     const busy = new Set<string>();
     for (const [id, live] of this.#live) {
       const stored = this.#options.conversations.find(id);
@@ -190,7 +191,7 @@ export class LiveConversations {
   }
 
   #tidy(): void {
-    this.#endSpareAgents();
+    this.#endIdleAgents();
     for (const [id, live] of this.#live) {
       if (live.isRunning) continue;
       live.forgetFrames();
@@ -202,7 +203,7 @@ export class LiveConversations {
    * The agents used last stay ready. Others stay for a while after their last turn, and not at all when they have only
    * been started in case.
    */
-  #endSpareAgents(): void {
+  #endIdleAgents(): void {
     const idle = [...this.#live.values()]
       .filter((live) => live.agent.isOpen && !live.isRunning)
       .sort((a, b) => b.agent.lastUsedAt - a.agent.lastUsedAt);
