@@ -11,7 +11,9 @@ export function NotificationBridge() {
   const router = useRouter();
   const show = useDesktopNotifier();
 
-  useEffect(() => desktopNotifications?.setActiveRoute(pathname), [desktopNotifications, pathname]);
+  useEffect(() => {
+    desktopNotifications?.setActiveRoute(pathname);
+  }, [desktopNotifications, pathname]);
   useEffect(
     () => desktopNotifications?.onActivated(({ route }) => router.history.push(route)),
     [desktopNotifications, router],

@@ -10,7 +10,8 @@ const ANSWER =
   "plan +Count; >Compare; Write\nsay ## Reefs\\n\\n| Site | Cover |\\n| --- | --- |\\n| North | 41 % |";
 
 let pages: Pages;
-let routes: string[];
+/** Its route. */
+let conversation: string;
 
 beforeAll(async () => {
   pages = await openPages({ home: scratchFolder() });
@@ -19,13 +20,8 @@ beforeAll(async () => {
     name: "Which reefs recover fastest?",
     extra: { backend: "stand-in", workspace: "", noProject: true },
   });
-  const turn = await fetch(`${pages.service.origin}/api/conversations/${body.id}/messages`, {
-    method: "POST",
-    headers: { "content-type": "application/json" },
-    body: JSON.stringify({ content: ANSWER }),
-  });
-  await turn.text();
-  routes = ["/", `/conversation/${body.id}`, "/setting", "/setting/aboutus", "/nowhere"];
+  conversation = `/conversation/${body.id}`;
+  await ask(ANSWER);
 });
 afterAll(() => pages?.close());
 
@@ -33,7 +29,7 @@ test.each(["light", "dark"] as const)(
   "no %s screen has a serious accessibility fault",
   async (colorScheme) => {
     const page = await pages.open("/", { colorScheme });
-    for (const route of routes) {
+    for (const route of ["/", conversation, "/setting", "/setting/aboutus", "/nowhere"]) {
       await page.evaluate((hash) => location.assign(hash), `#${route}`);
       await page.waitForTimeout(400); // colours are measured once nothing fades any more
       expect(await seriousFaults(page, "body"), route).toEqual([]);
@@ -119,6 +115,45 @@ test("whoever has to sign in sees how, and nothing else", async () => {
   expect(await button("Retry").count()).toBe(0);
   await page.context().close();
 });
+
+test("the desktop hears where the user is and what is ready, and leads there", async () => {
+  const page = await pages.open("/");
+  const told: unknown[] = [];
+  await page.exposeFunction("tell", (what: unknown) => told.push(what));
+  await page.addInitScript(() => {
+    const { desktop, tell } = globalThis as unknown as { desktop: object; tell: (what: unknown) => void };
+    const onActivated = (activate: unknown) => {
+      Object.assign(globalThis, { activate });
+      return () => undefined;
+    };
+    Object.assign(desktop, { notifications: { setActiveRoute: tell, show: tell, onActivated } });
+  });
+  await page.reload();
+  await page.getByRole("main").waitFor();
+  await ask("wait 500ms\nsay Two of them do.");
+  const notice = expect.objectContaining({ kind: "conversation_done", route: conversation });
+  await expect.poll(() => told).toContainEqual(notice);
+  expect(told[0]).toBe("/");
+  await page.evaluate((route) => {
+    (globalThis as unknown as { activate: (activation: object) => void }).activate({ route });
+  }, conversation);
+  await page.getByText("Two of them do.", { exact: true }).waitFor();
+  await expect.poll(() => told.at(-1)).toBe(conversation);
+  await page.context().close();
+});
+
+/** Has a prompt answered without any window. */
+async function ask(content: string): Promise<void> {
+  const turn = await fetch(
+    `${pages.service.origin}/api${conversation.replace("conversation", "conversations")}/messages`,
+    {
+      method: "POST",
+      headers: { "content-type": "application/json" },
+      body: JSON.stringify({ content }),
+    },
+  );
+  await turn.text();
+}
 
 /** Answers for an organisation's account, which no service has yet; the page begins anew with them. */
 async function signIn(page: Page, state: AccountState) {

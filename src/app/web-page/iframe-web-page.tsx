@@ -8,7 +8,9 @@ export function IframeWebPage({ url, onControlsReady, onNavigate }: WebPageProps
     onControlsReady?.({ goBack() {}, goForward() {}, reload: () => setReloads((count) => count + 1) });
     return () => onControlsReady?.(null);
   }, [onControlsReady]);
-  useEffect(() => onNavigate?.({ url, title: "", canGoBack: false, canGoForward: false }), [url, onNavigate]);
+  useEffect(() => {
+    onNavigate?.({ url, title: "", canGoBack: false, canGoForward: false });
+  }, [url, onNavigate]);
   return (
     <iframe
       key={reloads}
