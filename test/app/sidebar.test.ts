@@ -127,7 +127,7 @@ test("a conversation that starts to work changes its own row and no other", asyn
 
 test("a failed start leaves the prompt in the box, also for those who have gone elsewhere", async () => {
   page = await pages.open();
-  let answer = () => {};
+  let answer: (() => void) | undefined;
   await page.route("**/api/conversations", async (route) => {
     if (route.request().method() !== "POST") return route.fallback();
     await new Promise<void>((resolve) => {
@@ -138,14 +138,14 @@ test("a failed start leaves the prompt in the box, also for those who have gone 
   const failure = page.getByRole("alert").getByText("Failed to create the conversation");
   for (const leave of [false, true]) {
     await prompt().fill("A long and precious thought");
-    const asked = page.waitForRequest((request) => request.method() === "POST");
     await page.keyboard.press("Enter");
-    await asked;
+    await expect.poll(() => answer).toBeDefined();
     if (leave) {
       await button("Preprints").click();
       await page.getByRole("heading", { name: "Preprints" }).waitFor();
     }
-    answer();
+    answer?.();
+    answer = undefined;
     await failure.waitFor();
     if (leave) await button("New").click();
     await expect.poll(() => prompt().inputValue()).toBe("A long and precious thought");
