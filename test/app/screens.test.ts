@@ -99,6 +99,7 @@ test("whoever has to sign in sees how, and nothing else", async () => {
   answers.afterPost = { status: "waiting_browser", login };
   const [opened] = await Promise.all([page.waitForEvent("popup"), button("Sign in").click()]);
   expect(opened.url()).toBe(login.verificationUri);
+  await opened.close();
   await button("Copy link").click();
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(login.verificationUri);
 
