@@ -133,6 +133,7 @@ export async function startService({ settings, environment, log }: ServiceOption
     workspacesDir: paths.workspacesDir,
     activeAgentId: agents.activeId,
     subAgentFleet: ({ number }) => stores.transcripts.subAgents(number),
+    pendingQueue: ({ number }) => stores.turns.queued(number),
     onRenamed: (conversationId) => events.send("conversation_renamed", { conversationId }),
     end: (id) => live.end(id),
     async removeFiles(conversation) {

@@ -139,6 +139,16 @@ describe.each(["claude-code", "opencode", "pi"])("%s", (id) => {
   });
 });
 
+test("pi hears what is said while it works, and goes on with the same turn", async () => {
+  const { session, heard } = await bench.open(shipped("pi"));
+  const turn = say(session, "Slowly write 20 words about bread");
+  await until(() => heard.text.length > 10);
+  await session.steer({ text: 'Create steered.md with "Milk"', files: [] });
+  expect(await turn).toEqual({ stopReason: "end_turn" });
+  expect(readFileSync(join(bench.folder, "steered.md"), "utf8")).toBe("Milk\n");
+  await expect(session.steer({ text: "Too late", files: [] })).rejects.toThrow("not working");
+});
+
 test("codex, with the provider of its own settings, asks and works in the conversation's folder", async () => {
   const settings = join(home, ".codex", "config.toml");
   mkdirSync(dirname(settings));

@@ -15,6 +15,8 @@ export interface Session {
   options: acp.SessionConfigOption[];
   memory: { prompt: string; answer: string }[];
   cancel?: () => void;
+  /** There while a turn runs. */
+  hear?: ((blocks: acp.ContentBlock[]) => void) | undefined;
 }
 
 interface Play {
@@ -215,11 +217,14 @@ export async function playScenes(play: Play) {
     },
   };
   const prompt = wordsOfUser(play.blocks);
-  const lines = prompt.split("\n").filter((line) => line.trim());
+  const lines = linesOf(prompt);
+  let played = 0;
+  play.session.hear = (blocks) => lines.splice(played, 0, ...linesOf(wordsOfUser(blocks)));
   if (!lines.some((line) => Object.hasOwn(SCENES, firstWord(line)[0]))) await turn.say(`You said: ${prompt}`);
   else {
     for (const line of lines) {
       if (stopped(turn)) break;
+      played += 1;
       const [name, text] = firstWord(line);
       const scene = Object.hasOwn(SCENES, name) ? SCENES[name] : undefined;
       if (!scene) throw new acp.RequestError(-32603, `There is no scene "${name}"`);
@@ -227,6 +232,10 @@ export async function playScenes(play: Play) {
     }
   }
   return { prompt, answer, stopReason: stopped(turn) ? ("cancelled" as const) : turn.stopReason };
+}
+
+function linesOf(text: string): string[] {
+  return text.split("\n").filter((line) => line.trim());
 }
 
 /** Reminders come in blocks of their own, before what the user wrote. */

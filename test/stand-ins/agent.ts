@@ -48,6 +48,7 @@
  * | --options KIND      | "all" (model, mode, effort; the default), "modes" (only the older modes) or "none"         |
  * | --memory KIND       | "resume" (the default), "load" (repeats the history), "lost" (fails to resume) or "none"   |
  * | --no-http           | accepts no tool servers over HTTP                                                          |
+ * | --no-steering       | hears nothing while it works; otherwise it plays what it is told after the present scene   |
  * | --needs-login       | refuses sessions until someone signs in in a terminal                                      |
  * | --dies TEXT         | writes the text to its error output and exits with 1 at once                               |
  * | --stubborn          | ignores TERM and the end of its input                                                      |
@@ -74,6 +75,7 @@ const { values: switches } = parseArgs({
     options: { type: "string", default: "all" },
     memory: { type: "string", default: "resume" },
     "no-http": { type: "boolean", default: false },
+    "no-steering": { type: "boolean", default: false },
     "needs-login": { type: "boolean", default: false },
     dies: { type: "string" },
     stubborn: { type: "boolean", default: false },
@@ -119,6 +121,7 @@ const OPTIONS: acp.SessionConfigOption[] = [
   },
 ];
 const COMMANDS = ["review", "compact"];
+const STEER_METHOD = "_orvek/steer";
 
 const sessions = new Map<string, Session>();
 let clientCapabilities: unknown;
@@ -139,6 +142,7 @@ const app = acp
           close: {},
           ...(["resume", "lost"].includes(switches.memory) && { resume: {} }),
         },
+        ...(!switches["no-steering"] && { _meta: { piAcp: { steer: STEER_METHOD } } }),
       },
       authMethods: switches["needs-login"]
         ? [
@@ -193,11 +197,23 @@ const app = acp
       cancelled: cancelled.signal,
       reportsEdits: switches["reports-edits"],
       clientCapabilities,
+    }).finally(() => {
+      session.hear = undefined;
     });
     session.memory.push({ prompt, answer });
     remember(session);
     return { stopReason };
   })
+  .onRequest(
+    STEER_METHOD,
+    (params) => params as { sessionId: string; prompt: acp.ContentBlock[] },
+    ({ params }) => {
+      const { hear } = sessionOf(params.sessionId);
+      if (!hear) throw acp.RequestError.invalidRequest(undefined, "there is nothing to steer");
+      hear(params.prompt);
+      return {};
+    },
+  )
   .onNotification("session/cancel", ({ params }) => sessions.get(params.sessionId)?.cancel?.());
 
 const connection = app.connect(

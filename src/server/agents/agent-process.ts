@@ -1,6 +1,5 @@
 import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
 import { once } from "node:events";
-import { stat } from "node:fs/promises";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as pause } from "node:timers/promises";
 import type { ProcessFamily } from "./process-family.ts";
@@ -85,12 +84,6 @@ export class AgentProcess {
     this.#child.kill("SIGKILL");
     await this.exited;
   }
-}
-
-/** Without it the system would complain about the program, not the folder. */
-export async function requireFolder(path: string): Promise<void> {
-  const found = await stat(path).catch(() => undefined);
-  if (!found?.isDirectory()) throw new Error(`The folder ${path} no longer exists.`);
 }
 
 function startFailure({ name, command }: AgentProgram, error: NodeJS.ErrnoException): string {

@@ -57,6 +57,8 @@ export interface AgentSession {
   readonly resumed: boolean;
   info(): SessionInfo;
   prompt(prompt: { reminders: string[]; text: string; files: string[] }): Promise<PromptResponse>;
+  /** Says something in the middle of a running prompt. Fails with a text for the user; then the agent hasn't heard it. */
+  steer(words: { text: string; files: string[] }): Promise<void>;
   /** Asks the agent to stop; the prompt still answers. */
   cancel(): void;
   setConfigOption(configId: string, value: string): Promise<ConfigOption[]>;

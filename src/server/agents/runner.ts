@@ -1,4 +1,4 @@
-import { mkdir } from "node:fs/promises";
+import { mkdirSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { orvekPaths } from "#harness/data-folder.ts";
 import type { HarnessRegistry } from "#harness/registry.ts";
@@ -6,7 +6,7 @@ import type { AgentDescriptor, HarnessLogger } from "#harness-contract/agents.ts
 import type { SessionInfo } from "#service-api/conversations.ts";
 import type { ModelSettings } from "#service-api/models.ts";
 import { AgentConnection } from "./agent-connection.ts";
-import { AgentProcess, requireFolder } from "./agent-process.ts";
+import { AgentProcess } from "./agent-process.ts";
 import { agentVariables } from "./agent-variables.ts";
 import type { AgentRunner, AgentSessionEvents, OpenSessionRequest, ToolServer } from "./port.ts";
 import { ProcessFamily } from "./process-family.ts";
@@ -76,17 +76,18 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
 
   /**
    * The agents that come with the program work in their session's folder, wherever they were started themselves. So they
-   * are all started in the same one, and fit for any conversation. Of others nobody knows.
+   * are all started in the same one, and fit for any conversation. Of others nobody knows. This doesn't wait for anything,
+   * or two who ask at the same time would each start one.
    */
-  async function startFor(agent: AgentDescriptor, folder: string | undefined): Promise<AgentStart> {
+  function startFor(agent: AgentDescriptor, folder: string | undefined): AgentStart {
     const isOurs = harnesses.agents.some(({ id }) => id === agent.id);
     const start = { agent, environment: options.environmentOf(agent) };
     if (folder) {
-      await requireFolder(folder);
+      requireFolder(folder);
       if (!isOurs) return { ...start, folder };
     }
     const empty = join(paths.runtimeDir, "empty");
-    await mkdir(empty, { recursive: true });
+    mkdirSync(empty, { recursive: true });
     return { ...start, folder: empty };
   }
 
@@ -140,7 +141,7 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
     async open(request, events) {
       const { agent, cwd, signal } = request;
       signal?.throwIfAborted();
-      const start = await startFor(agent, cwd);
+      const start = startFor(agent, cwd);
       const connection = await (spares.take(start) ?? launch(start));
       const end = () => void connection.end();
       signal?.addEventListener("abort", end);
@@ -163,11 +164,11 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
     async initialize(agent) {
       const latest = greetings.get(agent.id);
       if (latest?.environment === options.environmentOf(agent)) return latest.greeted;
-      await consult(await startFor(agent, undefined), async () => {});
+      await consult(startFor(agent, undefined), async () => {});
     },
 
     async sessionInfo(agent, folder) {
-      const start = await startFor(agent, folder);
+      const start = startFor(agent, folder);
       const cwd = folder ?? start.folder;
       return consult(start, (connection) =>
         connection.learnOffer(cwd, async () => {
@@ -189,6 +190,12 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
 
     endOrphans: () => everyone.end(ORPHAN_GRACE_MS),
   };
+}
+
+/** Without it the system would complain about the program, not the folder. */
+function requireFolder(path: string): void {
+  const found = statSync(path, { throwIfNoEntry: false });
+  if (!found?.isDirectory()) throw new Error(`The folder ${path} no longer exists.`);
 }
 
 /** What a session offers before anybody has chosen anything in it. */

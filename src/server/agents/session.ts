@@ -27,6 +27,7 @@ interface Opened {
 
 /** Tool servers are started by some agents before they answer. */
 const OPENING_LIMIT_MS = 120_000;
+const STEERING_LIMIT_MS = 10_000;
 /** In this mode agents ask before they change anything. */
 const ASKING_MODE = "default";
 const KEPT_ANSWER = 2000;
@@ -86,8 +87,7 @@ export class ProtocolSession implements AgentSession {
   async prompt(prompt: Prompt): Promise<PromptResponse> {
     this.#cancelling = new AbortController();
     this.#lastWords = "";
-    const takesImages = this.#connection.capabilities.promptCapabilities?.image === true;
-    const blocks = await promptBlocks(prompt, takesImages);
+    const blocks = await this.#blocksOf(prompt);
     if (this.#cancelling.signal.aborted) return { stopReason: "cancelled" };
     try {
       const answer = await this.#connection.request<Partial<acp.PromptResponse> | null>("session/prompt", {
@@ -102,6 +102,17 @@ export class ProtocolSession implements AgentSession {
       if (!(error instanceof SignInNeeded)) throw error;
       throw new AgentFailure(this.#lastWords || howToSignIn(this.#connection));
     }
+  }
+
+  async steer(words: Omit<Prompt, "reminders">): Promise<void> {
+    const method = steerMethod(this.#connection.capabilities);
+    if (!method) throw new AgentFailure(`${this.#connection.agent.name} can't be spoken to while it works.`);
+    const prompt = await this.#blocksOf({ ...words, reminders: [] });
+    await this.#connection.request(method, { sessionId: this.id, prompt }, STEERING_LIMIT_MS);
+  }
+
+  #blocksOf(prompt: Prompt): Promise<acp.ContentBlock[]> {
+    return promptBlocks(prompt, this.#connection.capabilities.promptCapabilities?.image === true);
   }
 
   cancel(): void {
@@ -220,6 +231,12 @@ async function openOrResume(connection: AgentConnection, request: SessionRequest
     const answer = await ask("session/new");
     return { id: String(answer.sessionId), resumed: false, answer };
   });
+}
+
+/** The protocol has no method for it; the adapter that has one names it. */
+function steerMethod({ _meta }: acp.AgentCapabilities): string | undefined {
+  const method = (_meta?.piAcp as { steer?: unknown } | undefined)?.steer;
+  return typeof method === "string" ? method : undefined;
 }
 
 function resumeMethod({ sessionCapabilities, loadSession }: acp.AgentCapabilities): string | undefined {

@@ -6,6 +6,7 @@ import type {
   Conversation,
   CreateConversationBody,
   Page,
+  PendingQueueItem,
   SubAgentFleetItem,
 } from "#service-api/conversations.ts";
 import { NO_PROJECT_ID } from "#service-api/conversations.ts";
@@ -22,6 +23,7 @@ export interface ConversationsOptions {
   workspacesDir: string;
   activeAgentId(): string | undefined;
   subAgentFleet(conversation: StoredConversation): SubAgentFleetItem[];
+  pendingQueue(conversation: StoredConversation): PendingQueueItem[];
   onRenamed(id: string): void;
   /** Ends whatever goes on in a conversation that is about to be deleted. */
   end(id: string): Promise<void>;
@@ -72,7 +74,11 @@ export function createConversations(options: ConversationsOptions) {
 
     get(id: string): Conversation {
       const stored = existing(id);
-      return toConversation(stored, options.subAgentFleet(stored));
+      return {
+        ...toConversation(stored),
+        pendingQueue: options.pendingQueue(stored),
+        subAgentFleet: options.subAgentFleet(stored),
+      };
     },
 
     findByFolder(folder: string): Conversation | undefined {
@@ -105,11 +111,17 @@ function toPage({ items, total }: Page<StoredConversation>): Page<Conversation> 
   return { items: items.map((stored) => toConversation(stored)), total };
 }
 
-/** What the pages get. They ask for a single conversation before they show its sub-agents. */
-function toConversation(
-  { id, name, status, workspaceId, folder, extra, createdAt, updatedAt }: StoredConversation,
-  subAgentFleet: SubAgentFleetItem[] = [],
-): Conversation {
+/** What the pages get. They ask for a single conversation before they show its queue and its sub-agents. */
+function toConversation({
+  id,
+  name,
+  status,
+  workspaceId,
+  folder,
+  extra,
+  createdAt,
+  updatedAt,
+}: StoredConversation): Conversation {
   return {
     id,
     name,
@@ -118,6 +130,6 @@ function toConversation(
     updated_at: updatedAt,
     extra: { ...JSON.parse(extra), workspace: folder, ...(workspaceId && { workspaceId }) },
     pendingQueue: [],
-    subAgentFleet,
+    subAgentFleet: [],
   };
 }

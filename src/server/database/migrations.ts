@@ -91,6 +91,18 @@ export const MIGRATIONS: readonly string[] = [
   -- What settings.json held for the service, in case the file is damaged.
   CREATE TABLE registry_copy (key TEXT PRIMARY KEY, value TEXT NOT NULL) STRICT;
   `,
+  `
+  -- What the user has written ahead while the agent was at work.
+  CREATE TABLE queue_items (
+    number INTEGER PRIMARY KEY AUTOINCREMENT,
+    id TEXT NOT NULL UNIQUE,
+    conversation INTEGER NOT NULL REFERENCES conversations (number) ON DELETE CASCADE,
+    text TEXT NOT NULL,
+    -- Paths as a JSON list.
+    files TEXT NOT NULL
+  ) STRICT;
+  CREATE INDEX queue_items_by_conversation ON queue_items (conversation, number);
+  `,
 ];
 
 /** Brings the database to the last step, all or nothing, and keeps a copy of what was there before. */

@@ -1,5 +1,10 @@
 import { basename } from "node:path";
-import type { ConversationMessage, StoredMessage, ToolCallMessage } from "#service-api/messages.ts";
+import type {
+  ConversationMessage,
+  StoredMessage,
+  ToolCallMessage,
+  UserMessage,
+} from "#service-api/messages.ts";
 import { TERMINAL_OUTPUT_META_KEY } from "#transcript/harness-meta.ts";
 import { isMessageSettled } from "#transcript/message-readers.ts";
 import { isPlanToolCall } from "#transcript/plan.ts";
@@ -9,6 +14,14 @@ import { type EntryPlace, endsInHalfCharacter, type TranscriptStore } from "./st
 
 /** A command's output can grow without end; only its last part is worth keeping. */
 const TERMINAL_OUTPUT_KEPT = 1024 * 1024;
+
+export interface UserWords {
+  text: string;
+  /** Absolute paths. */
+  files: string[];
+  /** Names the plug-in that speaks in the user's place. */
+  origin?: string;
+}
 
 type SettlingRule = (
   entries: ConversationMessage[],
@@ -37,13 +50,19 @@ export class Transcript {
     this.#nextNumber = store.nextNumber(conversation);
   }
 
-  begin(turnId: string, { text, files, origin }: { text: string; files: string[]; origin?: string }): void {
+  begin(turnId: string, prompt: UserWords): UserMessage {
     this.close();
+    this.#turnId = turnId;
+    return this.hear(`user-${turnId}`, prompt);
+  }
+
+  /** Takes in what the user says, also in the middle of the turn. */
+  hear(id: string, { text, files, origin }: UserWords): UserMessage {
     const now = Date.now();
-    const prompt: StoredMessage = {
+    const message: UserMessage = {
       type: "user",
-      id: `user-${turnId}`,
-      turnId,
+      id,
+      turnId: this.#turnId,
       createdAt: now,
       updatedAt: now,
       content: text,
@@ -51,9 +70,9 @@ export class Transcript {
       ...(files.length > 0 && { attachments: files.map((path) => ({ path, name: basename(path) })) }),
       ...(origin && { origin }),
     };
-    this.#turnId = turnId;
-    this.#entries = [prompt];
-    this.#unsaved.add(prompt.id);
+    this.#entries.push(message);
+    this.#unsaved.add(id);
+    return message;
   }
 
   /** Nothing is folded in until a turn begins again. */

@@ -97,6 +97,12 @@ export class ConversationAgent {
     return configOptions;
   }
 
+  /** Says something to the agent while it works. */
+  async steer(words: { text: string; files: string[] }): Promise<void> {
+    if (!this.#session) throw new Error("The agent is still starting.");
+    await this.#session.steer(words);
+  }
+
   takeNews(): AgentNews {
     const news = this.#news;
     this.#news = NO_NEWS;

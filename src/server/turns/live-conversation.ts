@@ -1,13 +1,15 @@
 import { randomUUID } from "node:crypto";
-import type { ConversationStatus } from "#service-api/conversations.ts";
+import type { ConversationStatus, PendingQueueItem } from "#service-api/conversations.ts";
 import type { ConversationFrame } from "#service-api/events.ts";
-import type { SessionUpdate } from "#service-api/messages.ts";
+import type { SessionUpdate, UserMessage } from "#service-api/messages.ts";
 import type { AgentSessionEvents } from "../agents/port.ts";
 import type { EventStream } from "../http/event-stream.ts";
 import { ServiceFailure } from "../http/failures.ts";
+import { describeError } from "../process/log.ts";
 import { type AgentNews, ConversationAgent, type ConversationAgentOptions } from "./conversation-agent.ts";
 import { ConversationChannel } from "./conversation-channel.ts";
 import { InactivityClock } from "./inactivity-clock.ts";
+import { MessageQueue } from "./message-queue.ts";
 import {
   OpenRequests,
   type PendingRequest,
@@ -60,6 +62,7 @@ export class LiveConversation {
   readonly #channel = new ConversationChannel();
   readonly #requests: OpenRequests;
   readonly #recorder: TurnRecorder;
+  readonly #queue: MessageQueue;
   #turn: Turn | undefined;
   #ended: Promise<TurnEnd> | undefined;
   #status: ConversationStatus;
@@ -80,6 +83,10 @@ export class LiveConversation {
       send: (frame) => this.#send(frame),
       onOpened: (id, kind) => this.#recorder.save(() => store.openRequest(conversation.number, id, kind)),
       onResolved: (id) => this.#recorder.save(() => store.resolveRequest(id)),
+    });
+    this.#queue = new MessageQueue({
+      ...options,
+      onChange: (items) => void this.#channel.send({ name: "queue/update", payload: { items } }),
     });
     this.agent = new ConversationAgent({ ...options, events: this.#agentEvents() });
   }
@@ -113,7 +120,41 @@ export class LiveConversation {
     if (this.#turn) {
       throw new ServiceFailure(409, "The agent is still working on the previous message.");
     }
-    this.#recorder.begin(randomUUID(), prompt);
+    return this.#begin(prompt, stream).ended;
+  }
+
+  /** Says it to the agent as soon as that is free. */
+  enqueue(message: Omit<PendingQueueItem, "id">): void {
+    if (this.#turn) this.#queue.add(message);
+    else this.#begin({ files: [], ...message });
+  }
+
+  withdraw(queueItem: string): void {
+    this.#queue.withdraw(queueItem);
+  }
+
+  /** Says it to the agent now, in the middle of its turn if there is one. Agents may refuse, and then it goes on waiting. */
+  steer(queueItem: string): Promise<UserMessage> {
+    return this.#queue.deliver(queueItem, async ({ id, text, files = [] }) => {
+      const words = { text, files };
+      const begin = () => this.#begin({ ...words, queuedAs: id }).message;
+      if (!this.#turn) return begin();
+      try {
+        await this.agent.steer(words);
+      } catch (cause) {
+        // The turn may have ended by itself at this very moment.
+        if (!this.#turn) return begin();
+        throw new ServiceFailure(409, `${describeError(cause)} The message stays in the queue.`, { cause });
+      }
+      const message = this.#recorder.steer(id, words);
+      this.#queue.tell();
+      return message;
+    });
+  }
+
+  #begin(prompt: PromptInput, stream?: EventStream): { message: UserMessage; ended: Promise<TurnEnd> } {
+    const message = this.#recorder.begin(randomUUID(), prompt);
+    if (prompt.queuedAs) this.#queue.tell();
 
     const { inactivityLimitMs, remindersFor } = this.#options;
     const { promise: stopped, resolve: stop } = Promise.withResolvers<StopOrder>();
@@ -125,10 +166,11 @@ export class LiveConversation {
     this.#userText = prompt.text;
     this.#tellStatus();
     const reminders = () => remindersFor(this.agent.takeNews());
-    this.#ended = runPrompt(this.agent, { ...prompt, reminders }, stopped).then((end) =>
+    const ended = runPrompt(this.agent, { ...prompt, reminders }, stopped).then((end) =>
       this.#finish(turn, end),
     );
-    return this.#ended;
+    this.#ended = ended;
+    return { message, ended };
   }
 
   /** The user wants the running turn to end. If none runs, he has what he wanted. */
@@ -180,6 +222,7 @@ export class LiveConversation {
   }
 
   #finish(turn: Turn, end: TurnEnd): TurnEnd {
+    const wasStopped = turn.isStopping;
     turn.clock.stop();
     turn.isStopping = true;
     this.#requests.withdrawAll();
@@ -191,8 +234,22 @@ export class LiveConversation {
     turn.reader?.end();
     this.#turn = undefined;
     this.#restingStatus = statusAfter(told);
-    this.#tellStatus();
+    // After a cancel or a failure the user decides how to go on.
+    if (wasStopped || this.#restingStatus !== "idle" || !this.#beginNext()) this.#tellStatus();
     return told;
+  }
+
+  /** Answers whether there was anything to begin. */
+  #beginNext(): boolean {
+    const next = this.#queue.next;
+    if (!next) return false;
+    try {
+      this.#begin({ files: [], ...next, queuedAs: next.id });
+      return true;
+    } catch (error) {
+      this.#options.log.error({ conversation: this.#options.conversation.id, error }, "queue.notContinued");
+      return false;
+    }
   }
 
   #agentEvents(): AgentSessionEvents {
@@ -239,7 +296,7 @@ export class LiveConversation {
     const { conversation, store } = this.#options;
     if (!store.hasTurns(conversation.number)) return [];
     const frames: ConversationFrame[] = [
-      { name: "queue/update", payload: { items: [] } },
+      { name: "queue/update", payload: { items: this.#queue.items } },
       { name: "subagents/update", payload: { items: this.#recorder.fleet } },
       ...store.resolvedRequests(conversation.number).map(({ kind, id }) => resolvedFrame(kind, id)),
       ...this.#requests.frames,

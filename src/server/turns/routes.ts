@@ -15,6 +15,7 @@ import type { LiveConversations } from "./live-conversations.ts";
 const HEARTBEAT = "data: {}\n\n";
 
 const prompt = z.object({ content: z.string(), files: z.array(fullPath).default([]) });
+const queuedMessage = z.object({ text: z.string(), files: z.array(z.string()).default([]) });
 const permissionAnswer = z.object({ requestId: z.string(), optionId: z.string() });
 const elicitationAnswer = z.object({
   requestId: z.string(),
@@ -72,6 +73,18 @@ export function turnRoutes(live: LiveConversations) {
       live.get(c.req.param("id")).answer("elicitation", requestId, answer);
       return c.body(null, 204);
     })
+    .post("/:id/queue", async (c) => {
+      const message = await readJson(c, queuedMessage);
+      live.get(c.req.param("id")).enqueue(message);
+      return c.body(null, 204);
+    })
+    .delete("/:id/queue/:item", (c) => {
+      live.get(c.req.param("id")).withdraw(c.req.param("item"));
+      return c.body(null, 204);
+    })
+    .post("/:id/queue/:item/steer", async (c) =>
+      c.json({ message: await live.get(c.req.param("id")).steer(c.req.param("item")) }),
+    )
     .get("/:id/pending-request", (c) => {
       const pending = live.get(c.req.param("id")).pendingRequest;
       return pending ? c.json(pending) : c.body(null, 204);

@@ -1,4 +1,4 @@
-import type { ConversationStatus } from "#service-api/conversations.ts";
+import type { ConversationStatus, PendingQueueItem } from "#service-api/conversations.ts";
 import type { PromptResponse } from "#service-api/events.ts";
 import type { Database } from "../database/database.ts";
 import type { RequestKind } from "./open-requests.ts";
@@ -56,6 +56,14 @@ export function createTurnStore(database: Database) {
      ORDER BY number DESC LIMIT ${RESOLVED_REQUESTS_TOLD}`,
   );
 
+  const queued = database.prepare<[number], { id: string; text: string; files: string }>(
+    "SELECT id, text, files FROM queue_items WHERE conversation = ? ORDER BY number",
+  );
+  const queue = database.prepare(
+    "INSERT INTO queue_items (conversation, id, text, files) VALUES (?, ?, ?, ?)",
+  );
+  const unqueue = database.prepare("DELETE FROM queue_items WHERE id = ?");
+
   return {
     begin: (conversation: number, id: string) => void begin.run(id, conversation, Date.now()),
     end: (id: string, stopReason: string) => void end.run(Date.now(), stopReason, id),
@@ -71,6 +79,15 @@ export function createTurnStore(database: Database) {
     /** Nobody waits any more for what an earlier run of the program has asked. */
     resolveAllRequests: () => void resolveAll.run(),
     resolvedRequests: (conversation: number) => resolvedRequests.all(conversation),
+
+    queued: (conversation: number): PendingQueueItem[] =>
+      queued.all(conversation).map(({ files, ...item }) => {
+        const paths: string[] = JSON.parse(files);
+        return { ...item, ...(paths.length > 0 && { files: paths }) };
+      }),
+    queue: (conversation: number, { id, text, files = [] }: PendingQueueItem) =>
+      void queue.run(conversation, id, text, JSON.stringify(files)),
+    unqueue: (id: string) => void unqueue.run(id),
 
     setStatus: (conversation: number, status: ConversationStatus) => void setStatus.run(status, conversation),
 

@@ -1,9 +1,9 @@
 import { isDeepStrictEqual } from "node:util";
 import type { SubAgentFleetItem } from "#service-api/conversations.ts";
 import type { PromptResponse } from "#service-api/events.ts";
-import type { EditedFile, SessionUpdate, StoredMessage } from "#service-api/messages.ts";
+import type { EditedFile, SessionUpdate, StoredMessage, UserMessage } from "#service-api/messages.ts";
 import { ServiceFailure } from "../http/failures.ts";
-import { Transcript } from "../transcripts/transcript.ts";
+import { Transcript, type UserWords } from "../transcripts/transcript.ts";
 import { type EditedFilesOptions, noteEditedFiles } from "./edited-files.ts";
 import type { TurnStore } from "./store.ts";
 import {
@@ -21,11 +21,9 @@ export interface TurnRecorderOptions extends EditedFilesOptions {
   store: TurnStore;
 }
 
-export interface PromptInput {
-  text: string;
-  files: string[];
-  /** Names the plug-in that sends the prompt in the user's place. */
-  origin?: string;
+export interface PromptInput extends UserWords {
+  /** Under which it has waited in the queue. */
+  queuedAs?: string;
 }
 
 const SAVE_RETRY_MS = 5000;
@@ -83,19 +81,20 @@ export class TurnRecorder {
   }
 
   /** Fails with a text for the user when the prompt can't be stored. */
-  begin(turnId: string, prompt: PromptInput): void {
+  begin(turnId: string, prompt: PromptInput): UserMessage {
     const { conversation, store, saver } = this.#options;
     try {
       this.#saveEnd?.();
     } catch (cause) {
       throw saveFailure(cause);
     }
-    this.#transcript.begin(turnId, prompt);
+    const message = this.#transcript.begin(turnId, prompt);
     try {
       saver.save(this.#transcript, () => {
         store.begin(conversation.number, turnId);
         store.noteActivity(conversation.number);
         store.setStatus(conversation.number, "running");
+        if (prompt.queuedAs) store.unqueue(prompt.queuedAs);
       });
     } catch (cause) {
       this.#transcript.close();
@@ -104,6 +103,15 @@ export class TurnRecorder {
     this.#turnId = turnId;
     this.#latestTurnId = turnId;
     this.#editedFiles = undefined;
+    return message;
+  }
+
+  /** The agent has been told in the middle of its turn what was waiting in the queue. */
+  steer(queuedAs: string, words: UserWords): UserMessage {
+    const { store, saver } = this.#options;
+    const message = this.#transcript.hear(`user-${queuedAs}`, words);
+    this.save(() => saver.save(this.#transcript, () => store.unqueue(queuedAs)));
+    return message;
   }
 
   /** Answers the entry that the update has changed, if any. */
