@@ -1,3 +1,5 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
 import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
 import { request } from "node:http";
 import { join } from "node:path";
@@ -48,6 +50,34 @@ test.each(strangers)("%s is turned away, and nothing has happened", async (_who,
   expect(await send(headers, json)).toBe(403);
   expect(await total()).toBe(before);
 });
+
+/** Only the superuser can act for somebody else. */
+test.skipIf(process.getuid?.() !== 0)(
+  "other users of the machine get nothing, even if they don't wait for it",
+  async () => {
+    const before = await total();
+    const lines = [
+      "POST /api/conversations HTTP/1.1",
+      `Host: 127.0.0.1:${service.port}`,
+      `Content-Length: ${json.length}`,
+      "Connection: close",
+      "",
+      json,
+    ];
+    const askAs = async (uid: number, after: string) => {
+      const script = `exec 3<>/dev/tcp/127.0.0.1/${service.port}; printf '%s' "$0" >&3; ${after}`;
+      const client = spawn("bash", ["-c", script, lines.join("\r\n")], { uid, gid: uid, cwd: "/" });
+      const [answer] = await Promise.all([client.stdout.toArray(), once(client, "exit")]);
+      return answer.join("");
+    };
+    const stranger = 65534;
+    expect(await askAs(stranger, "cat <&3")).toContain("403 Forbidden");
+    await askAs(stranger, "exec 3>&-");
+    expect(await total()).toBe(before);
+    expect(await askAs(0, "cat <&3")).toContain("201 Created");
+    expect(await total()).toBe(before + 1);
+  },
+);
 
 test("the program's own pages get in, and hear only of their own origin", async () => {
   for (const origin of [...APP_ORIGINS, service.origin]) {

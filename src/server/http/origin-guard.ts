@@ -2,6 +2,7 @@ import type { IncomingHttpHeaders } from "node:http";
 import type { HttpBindings } from "@hono/node-server";
 import type { MiddlewareHandler } from "hono";
 import { failureBody } from "./failures.ts";
+import { isOwnUser } from "./own-user.ts";
 
 const METHODS = "GET, POST, PUT, PATCH, DELETE";
 const HEADERS = "content-type, accept, last-event-id";
@@ -10,14 +11,15 @@ const PREFLIGHT_KEPT_S = 600;
 const OWN_FETCH_SITES: readonly unknown[] = [undefined, "same-origin", "none"];
 
 /**
- * The service can start programs and knows keys, and every web page that the user opens in a browser can reach its port.
- * So only the program's own pages get in, and whoever is no browser: agents and their hooks send none of these headers.
+ * The service can start programs and knows keys, and every web page that the user opens in a browser can reach its port,
+ * and so can everybody else who works on this machine. Only the program's own pages get in, and whoever is no browser and
+ * runs for the same user: agents and their hooks send none of these headers.
  */
 export function guardOrigin(appOrigins: readonly string[]): MiddlewareHandler<{ Bindings: HttpBindings }> {
   return async (c, next) => {
     const { incoming, outgoing } = c.env;
     const port = incoming.socket.localPort;
-    if (isForeign(incoming.headers, port, appOrigins)) {
+    if (isForeign(incoming.headers, port, appOrigins) || !(await isOwnUser(incoming.socket))) {
       return c.json(
         failureBody("This address answers only the program that it belongs to.", "CROSS_SITE_FORBIDDEN"),
         403,
