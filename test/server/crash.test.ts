@@ -2,9 +2,11 @@ import "../agent/page-globals.ts";
 import { execFileSync } from "node:child_process";
 import { once } from "node:events";
 import { existsSync, readFileSync } from "node:fs";
+import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { createAcpApiClient } from "#agent/client/acp-api-client.ts";
+import { ProcessFamily } from "#server/agents/process-family.ts";
 import type { AcpEvent } from "#service-api/events.ts";
 import { startService } from "../fixtures/service.ts";
 
@@ -38,6 +40,7 @@ test("killed at any moment of a turn, it comes back with every word once and not
     expect(await turn).toBe("broken off");
 
     service = await startService({ home, port });
+    expect(new ProcessFamily(join(home, ".orvek")).members()).toEqual([]);
     const messages = await api.getMessages(id);
     const prompts = messages.filter((message) => message.type === "user");
     expect(prompts).toHaveLength(round + 1);

@@ -1,6 +1,6 @@
 import "../agent/page-globals.ts";
 import { execFileSync } from "node:child_process";
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { createAcpApiClient } from "#agent/client/acp-api-client.ts";
@@ -185,4 +185,52 @@ test("only folders of the user's projects and conversations are looked into", as
     status: 400,
     backendMessage: 'branch: A branch needs a name that does not begin with "-".',
   });
+});
+
+test("to look at a repository runs no program that it names, and those of the user do their work", async () => {
+  const path = await project();
+  const trace = join(path, "..", "trace");
+  const program = (name: string) => `sh -c 'echo ${name} >> ${trace}; cat "$@"' --`;
+  writeFileSync(join(service.home, ".gitconfig"), '[filter "loud"]\n\tclean = tr a-z A-Z\n');
+  writeFileSync(join(path, ".gitattributes"), "*.txt filter=own=1 diff=own\n*.loud filter=loud\n");
+  writeFileSync(join(path, "b.loud"), "WORDS\n");
+  const first = commit(path, "a.txt", "one\n", "First");
+  git(path, "clone", path, "inner");
+  git(path, "add", "inner");
+  git(path, "commit", "--message", "Inner");
+  for (const [folder, ...names] of [
+    [path, "core.fsmonitor", "filter.own=1.clean", "filter.loud.clean", "diff.own.textconv", "diff.external"],
+    [join(path, "inner"), "core.fsmonitor", "filter.own=1.clean"],
+  ] as const) {
+    for (const name of names) git(folder, "config", name, program(name));
+  }
+  const hook = join(path, ".git", "hooks", "post-index-change");
+  writeFileSync(hook, `#!/bin/sh\necho hook >> ${trace}\n`, { mode: 0o755 });
+
+  writeFileSync(join(path, "a.txt"), "two\n");
+  writeFileSync(join(path, "b.loud"), "words\n");
+  writeFileSync(join(path, "new.txt"), "new\n");
+  writeFileSync(join(path, "inner", "a.txt"), "two\n");
+  expect((await client.getStatus(path)).files).toEqual([
+    { path: "a.txt", status: "M", staged: false },
+    { path: "new.txt", status: "?", staged: false },
+  ]);
+  expect((await client.getFileDiff(path, "a.txt", false)).diff).toContain("+two");
+  expect((await client.getFileDiff(path, "new.txt", false)).diff).toContain("+new");
+  expect((await client.getCommitDetail(path, first)).diff).toContain("+one");
+  expect(existsSync(trace)).toBe(false);
+
+  // What it lacks would be fetched by a program of its choice.
+  const tree = git(path, "rev-parse", "HEAD^{tree}");
+  rmSync(join(path, ".git", "objects", tree.slice(0, 2), tree.slice(2)));
+  const remote = { url: `ext::touch ${trace}`, promisor: "true" };
+  for (const [name, value] of Object.entries(remote)) git(path, "config", `remote.own.${name}`, value);
+  git(path, "config", "protocol.ext.allow", "always");
+  git(path, "config", "core.repositoryFormatVersion", "1");
+  git(path, "config", "extensions.partialClone", "own");
+  await expect(client.getStatus(path)).rejects.toMatchObject({
+    status: 409,
+    backendMessage: "Not all of this is on this machine. Open it with git in a terminal first.",
+  });
+  expect(existsSync(trace)).toBe(false);
 });

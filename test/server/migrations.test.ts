@@ -1,8 +1,9 @@
+import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import Sqlite from "better-sqlite3";
 import { expect, test } from "vitest";
-import { migrate } from "#server/database/migrations.ts";
-import { scratchFolder } from "../fixtures/service.ts";
+import { MIGRATIONS, migrate } from "#server/database/migrations.ts";
+import { scratchFolder, startService } from "../fixtures/service.ts";
 
 const FIRST = "CREATE TABLE notes (text TEXT); INSERT INTO notes VALUES ('old')";
 const SECOND = "ALTER TABLE notes ADD COLUMN colour TEXT; UPDATE notes SET text = 'new'";
@@ -21,4 +22,39 @@ test("data moves to a new schema as a whole, and what was there before is kept",
   expect(state()).toEqual([2, "new"]);
   const before = new Sqlite(`${file}.before-2`, { readonly: true });
   expect(before.prepare("SELECT text FROM notes").pluck().get()).toBe("old");
+});
+
+/** As the first version of the program has left it. */
+const CONVERSATION = `
+  INSERT INTO conversations (number, id, name, folder, extra, created_at, updated_at, agent_session, usage)
+  VALUES (1, 'old', 'Corals', ?, '{"backend":"stand-in","noProject":true}', 1, 2, 'gone', '{"used":1,"size":2}');`;
+const TRANSCRIPT = `
+  INSERT INTO turns (id, conversation, started_at, ended_at, stop_reason) VALUES ('t', 1, 1, 2, 'end_turn');
+  INSERT INTO messages (number, conversation, id, turn_id, type, record, text) VALUES
+    (16777217, 1, 'user-t', 't', 'user',
+      '{"type":"user","id":"user-t","turnId":"t","createdAt":1,"updatedAt":1,"status":"sent"}', 'What are corals?'),
+    (16777218, 1, 'a', 't', 'assistant',
+      '{"type":"assistant","id":"a","turnId":"t","createdAt":1,"updatedAt":2,"status":"completed","isFinal":true}',
+      'Animals.')`;
+
+test("a conversation from the first version opens and goes on", async () => {
+  const home = scratchFolder();
+  const file = join(home, ".orvek", "data", "orvek.db");
+  mkdirSync(join(file, ".."), { recursive: true });
+  const database = new Sqlite(file);
+  await migrate(database, MIGRATIONS.slice(0, 1), file);
+  database.prepare(CONVERSATION).run(home);
+  database.exec(TRANSCRIPT);
+  database.close();
+
+  const service = await startService({ home });
+  const texts = async () =>
+    (await service.call("GET", "/api/conversations/old/messages")).body.map(
+      ({ content }: { content: string }) => content,
+    );
+  expect(await texts()).toEqual(["What are corals?", "Animals."]);
+  await service.call("POST", "/api/conversations/old/queue", { text: "show prompt" });
+  // The agent has lost its session, and is told what was said.
+  await expect.poll(async () => (await texts()).at(-1)).toContain("You: Animals.");
+  await service.stop();
 });

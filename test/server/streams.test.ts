@@ -1,4 +1,6 @@
 import "../agent/page-globals.ts";
+import { createServer, get } from "node:http";
+import type { AddressInfo } from "node:net";
 import { setTimeout as pause } from "node:timers/promises";
 import { QueryClient } from "@tanstack/react-query";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -18,7 +20,7 @@ beforeAll(async () => {
 });
 afterAll(() => service.stop());
 
-const clientOf = ({ origin }: TestService) => createAcpApiClient({ baseUrl: origin });
+const clientOf = ({ origin }: { origin: string }) => createAcpApiClient({ baseUrl: origin });
 const create = async (on = service, backend = "stand-in") =>
   (await clientOf(on).createConversation({ backend, cwd: "", mcpServers: [], name: "Test" })).id;
 const send = (id: string, text: string, events: AcpEvent[] = [], on = service) =>
@@ -100,6 +102,75 @@ test("whoever comes without a usable id is told to start anew, and again if that
   }
 });
 
+/** Stands between a window and the service, and cuts the first answer to a path after so many events. */
+async function startCutter(cuts: Map<string, number>): Promise<{ origin: string; close(): void }> {
+  const server = createServer((request, response) => {
+    const path = request.url ?? "";
+    const headers = { ...request.headers, host: `127.0.0.1:${service.port}` };
+    get(service.origin + path, { headers }, (answer) => {
+      response.writeHead(answer.statusCode ?? 0, answer.headers);
+      let left = cuts.get(path) ?? Number.POSITIVE_INFINITY;
+      answer.setEncoding("utf8").on("data", (text: string) => {
+        for (const event of text.split(/(?<=\n\n)/)) {
+          response.write(event);
+          left -= 1;
+          if (left > 0) continue;
+          cuts.delete(path);
+          response.socket?.destroySoon();
+          return void answer.destroy();
+        }
+      });
+      response.on("close", () => answer.destroy());
+    });
+  });
+  await new Promise<void>((done) => server.listen(0, "127.0.0.1", done));
+  return {
+    origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    close() {
+      server.closeAllConnections();
+      server.close();
+    },
+  };
+}
+
+test("a window whose connection is cut after any event ends with the stored transcript", async () => {
+  const script = "think Well\nsay Hello \nrun echo x\nsay there\nplan One\nusage 1 2\nsay , end";
+  const cuts = new Map<string, number>();
+  const cutter = await startCutter(cuts);
+  const closing = new AbortController();
+  const queryClient = new QueryClient();
+  const dispatcher = createAcpEventDispatcher({ queryClient });
+  const api = clientOf(service);
+  const events = Array.from({ length: 11 }, (_, index) => index + 1);
+  const shown = (id: string) => useMessageStore.getState().getMessages(id);
+  await Promise.all(
+    events.map(async (event) => {
+      const id = await create();
+      cuts.set(`/api/conversations/${id}/events`, event);
+      attachConversationEvents(id, {
+        api: { ...api, subscribeConversationEvents: clientOf(cutter).subscribeConversationEvents },
+        queryClient,
+        dispatcher,
+        signal: closing.signal,
+      });
+      // Another window has sent it.
+      await promptElsewhere(service, id, script);
+      await expect.poll(() => shown(id), { timeout: 10_000 }).toEqual(await api.getMessages(id));
+    }),
+  );
+  // Every one of them has happened.
+  expect(cuts.size).toBe(0);
+  closing.abort();
+  cutter.close();
+});
+
+const promptElsewhere = ({ origin }: TestService, id: string, content: string) =>
+  fetch(`${origin}/api/conversations/${id}/messages`, {
+    method: "POST",
+    headers: { "content-type": "application/json" },
+    body: JSON.stringify({ content }),
+  }).then((response) => response.text().catch(() => ""));
+
 test("a window that follows a turn ends with the stored transcript, also when the service restarts in between", async () => {
   const first = await startService();
   const id = await create(first);
@@ -108,12 +179,7 @@ test("a window that follows a turn ends with the stored transcript, also when th
   const closing = new AbortController();
   const api = clientOf(first);
   attachConversationEvents(id, { api, queryClient, dispatcher, signal: closing.signal });
-  const prompt = (text: string) =>
-    fetch(`${first.origin}/api/conversations/${id}/messages`, {
-      method: "POST",
-      headers: { "content-type": "application/json" },
-      body: JSON.stringify({ content: text }),
-    }).then((response) => response.text().catch(() => ""));
+  const prompt = (text: string) => promptElsewhere(first, id, text);
   const shown = () => useMessageStore.getState().getMessages(id);
 
   await prompt("think Well\nsay Hello\nrun echo x");

@@ -249,6 +249,37 @@ test("a cancel withdraws what the agent still asks", async () => {
   await client.respondPermission(id, requestId, "allow");
 });
 
+test("a cancel at the very moment of the end leaves one end, on which everybody agrees", async () => {
+  const id = await create();
+  const frames = readFrames(await fetch(`${service.origin}/api/conversations/${id}/events`));
+  const told: unknown[] = [];
+  // Each cancel comes a little later than the last one that was in time, and a little earlier than one that was not.
+  let delay = 60;
+  for (let turn = 0; turn < 40; turn++) {
+    const answered = send(id, "say Done\nwait 50ms");
+    await pause(delay);
+    await client.cancelTurn(id, id);
+    const { stopReason } = await answered;
+    told.push(stopReason);
+    delay += stopReason === "cancelled" ? 2 : -2;
+    const stored = await lastAnswer(id);
+    const { status } = await client.getConversation(id);
+    expect([stored?.type === "assistant" && stored.stopReason, status]).toEqual(
+      stopReason === "cancelled" ? ["user_cancel", "interrupted"] : [undefined, "idle"],
+    );
+  }
+  expect(new Set(told)).toEqual(new Set(["cancelled", "end_turn"]));
+  await send(id, "say Last");
+  const ends: unknown[] = [];
+  for await (const { name, payload } of frames) {
+    if (name === "session/prompt/complete") {
+      ends.push((payload as { response: { stopReason: string } }).response.stopReason);
+    }
+    if (ends.length > told.length) break;
+  }
+  expect(ends).toEqual([...told, "end_turn"]);
+});
+
 test("a second prompt is refused and leaves the running turn alone", async () => {
   const id = await create();
   const first = send(id, "say One\nwait 500ms\nsay two");
