@@ -11,7 +11,10 @@ import type {
 const NO_VALUE = ".";
 const SYMBOLIC = 1;
 
-export const STATUS = ["status", "--porcelain=v2", "--branch", "-z"];
+/** A submodule is a repository with settings of its own: only the commit that it is at counts here. */
+const OTHERS_UNOPENED = "--ignore-submodules=dirty";
+
+export const STATUS = ["status", "--porcelain=v2", "--branch", "-z", OTHERS_UNOPENED];
 
 export function readStatus(text: string): GitStatus & { files: GitFileStatus[] } {
   const status: GitStatus & { files: GitFileStatus[] } = { isRepository: true, files: [] };
@@ -86,7 +89,14 @@ export function readLog(text: string): GitLogEntry[] {
 }
 
 /** Whatever the user has set for his own eyes, pages read only this form. */
-export const PLAIN_DIFF = ["--no-color", "--no-ext-diff", "--src-prefix=a/", "--dst-prefix=b/"];
+export const PLAIN_DIFF = [
+  "--no-color",
+  "--no-ext-diff",
+  "--no-textconv",
+  "--src-prefix=a/",
+  "--dst-prefix=b/",
+  OTHERS_UNOPENED,
+];
 
 /** A merge is shown as what it has brought to the branch that it was made on. */
 export const COMMIT = [

@@ -3,6 +3,8 @@ import { ServiceFailure } from "../http/failures.ts";
 
 export interface GitCommandOptions {
   limitMs?: number;
+  /** The user has asked for a change, so his hooks and filters take part as they would in a terminal. */
+  isChange?: boolean;
   /** In place of the repository's own index. */
   indexFile?: string;
 }
@@ -24,6 +26,13 @@ const VARIABLES = {
 };
 /** Paths are names of files, and names with other than English letters stay as they are. */
 const SWITCHES = ["--literal-pathspecs", "-c", "core.quotePath=false"];
+/**
+ * A repository's own settings can name programs that git runs as soon as somebody looks, and whoever has made the folder
+ * may have written them, or an agent that must ask before it runs anything.
+ */
+const LOOKING_SWITCHES = ["-c", "core.fsmonitor=false", "-c", "core.hooksPath=/dev/null"];
+/** What is missing in a repository would be fetched, by whatever program it names for that. */
+const LOOKING_VARIABLES = { GIT_ALLOW_PROTOCOL: "none" };
 
 /** There is nothing to look at: no git, no repository or no commit. */
 export class NothingThere extends ServiceFailure {}
@@ -36,17 +45,62 @@ const KNOWN_WORDS: [words: RegExp, answer: (options: { cause: unknown }) => Serv
   ],
   [/does not have any commits yet/, (options) => new NothingThere(409, "There are no commits yet.", options)],
   [/bad (object|revision)/, (options) => new ServiceFailure(404, "There is no such commit.", options)],
+  [
+    /transport '.*' not allowed/,
+    (options) =>
+      new ServiceFailure(
+        409,
+        "Not all of this is on this machine. Open it with git in a terminal first.",
+        options,
+      ),
+  ],
 ];
 
-/** Runs the user's own git and answers what it prints. */
-export function runGit(
+/** Runs the user's own git and answers what it prints. Unless it is to change something, it runs no other program. */
+export async function runGit(
   folder: string,
   args: string[],
-  { limitMs = READ_LIMIT_MS, indexFile }: GitCommandOptions = {},
+  { limitMs = READ_LIMIT_MS, isChange = false, indexFile }: GitCommandOptions = {},
+): Promise<string> {
+  const variables = { ...VARIABLES, ...(indexFile && { GIT_INDEX_FILE: indexFile }) };
+  if (isChange) return execute(folder, args, variables, limitMs);
+  const looking = { ...variables, ...LOOKING_VARIABLES };
+  const filters = await execute(folder, FILTERS, looking, limitMs).then(withoutOwnFilters, () => ({}));
+  return execute(folder, [...LOOKING_SWITCHES, ...args], { ...looking, ...filters }, limitMs);
+}
+
+/** Programs through which files pass before git compares them. */
+const FILTERS = ["config", "--null", "--show-scope", "--get-regexp", "^filter\\."];
+const OWN_SCOPES = ["local", "worktree"];
+
+/** Variables that put back what the user has set for all repositories, or nothing, where one has filters of its own. */
+function withoutOwnFilters(text: string): Record<string, string> {
+  const everywhere = new Map<string, string>();
+  const own = new Set<string>();
+  const fields = text.split("\0");
+  for (let at = 0; at + 1 < fields.length; at += 2) {
+    const [name = "", ...value] = fields[at + 1]?.split("\n") ?? [];
+    if (OWN_SCOPES.includes(fields[at] ?? "")) own.add(name);
+    else everywhere.set(name, value.join("\n"));
+  }
+  // The user may hand git settings in the same way.
+  const first = Number(process.env.GIT_CONFIG_COUNT) || 0;
+  const variables = [...own].flatMap((name, index) => [
+    [`GIT_CONFIG_KEY_${first + index}`, name],
+    [`GIT_CONFIG_VALUE_${first + index}`, everywhere.get(name) ?? ""],
+  ]);
+  return { ...Object.fromEntries(variables), GIT_CONFIG_COUNT: String(first + own.size) };
+}
+
+function execute(
+  folder: string,
+  args: string[],
+  variables: Record<string, string>,
+  limitMs: number,
 ): Promise<string> {
   const options = {
     cwd: folder,
-    env: { ...process.env, ...VARIABLES, ...(indexFile && { GIT_INDEX_FILE: indexFile }) },
+    env: { ...process.env, ...variables },
     timeout: limitMs,
     maxBuffer: LONGEST_ANSWER,
   };

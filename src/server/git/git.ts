@@ -21,14 +21,14 @@ import { NothingThere, runGit } from "./git-command.ts";
 export type Git = ReturnType<typeof createGit>;
 
 /** Hooks run meanwhile, and much may have to be sent. */
-const CHANGE_LIMIT = { limitMs: 120_000 };
+const CHANGE = { limitMs: 120_000, isChange: true };
 
 /**
  * The git repositories of the user's projects and conversations. To look at a folder without one is no mistake: there is
  * just nothing to see.
  */
 export function createGit(isKnownFolder: (path: string) => boolean) {
-  /** Git runs what a repository's own settings name, so it is let into no folder that the user hasn't brought here. */
+  /** Changes run what a repository's own settings name, so git is let into no folder that the user hasn't brought here. */
   async function enter(folder: string): Promise<string> {
     if (!(await stat(folder).catch(() => undefined))?.isDirectory()) {
       throw new ServiceFailure(404, `The folder ${folder} no longer exists.`);
@@ -90,7 +90,7 @@ export function createGit(isKnownFolder: (path: string) => boolean) {
       const { name, remote, exists } = await localBranch(await enter(folder), branch);
       if (!exists && !remote) throw new ServiceFailure(404, `There is no branch "${branch}".`);
       const start = remote ? ["--create", name, "--track", remote] : [name];
-      await runGit(folder, ["switch", ...start], CHANGE_LIMIT);
+      await runGit(folder, ["switch", ...start], CHANGE);
     },
 
     /** Without paths it takes what is staged or, when nothing is, every change. */
@@ -99,13 +99,13 @@ export function createGit(isKnownFolder: (path: string) => boolean) {
       const { files } = await statusOf(root);
       // Git refuses to commit conflicts, but only as long as nobody has added them.
       const takesAll = files.every((file) => !file.staged && file.status !== "U");
-      if (paths || takesAll) await runGit(root, ["add", "--all", "--", ...(paths ?? ["."])], CHANGE_LIMIT);
-      await runGit(root, ["commit", `--message=${message}`, "--", ...(paths ?? [])], CHANGE_LIMIT);
+      if (paths || takesAll) await runGit(root, ["add", "--all", "--", ...(paths ?? ["."])], CHANGE);
+      await runGit(root, ["commit", `--message=${message}`, "--", ...(paths ?? [])], CHANGE);
     },
 
     /** A new branch gets a counterpart of the same name. */
     async push(folder: string): Promise<void> {
-      await runGit(await enter(folder), ["-c", "push.autoSetupRemote=true", "push"], CHANGE_LIMIT);
+      await runGit(await enter(folder), ["-c", "push.autoSetupRemote=true", "push"], CHANGE);
     },
 
     /** Checks the branch out beside the repository; one that doesn't exist yet begins at the present commit. */
@@ -114,7 +114,7 @@ export function createGit(isKnownFolder: (path: string) => boolean) {
       const [main] = await worktreesOf(folder);
       const path = join(`${main?.path ?? folder}.worktrees`, name.replaceAll("/", "-"));
       const start = exists ? [path, name] : ["-b", name, path, ...(remote ? [remote] : [])];
-      await runGit(folder, ["worktree", "add", ...start], CHANGE_LIMIT);
+      await runGit(folder, ["worktree", "add", ...start], CHANGE);
       return worktree(folder, path);
     },
 
@@ -126,7 +126,7 @@ export function createGit(isKnownFolder: (path: string) => boolean) {
 
     async removeWorktree(folder: string, path: string, force: boolean): Promise<void> {
       await worktree(folder, path);
-      await runGit(folder, ["worktree", "remove", ...(force ? ["--force"] : []), path], CHANGE_LIMIT);
+      await runGit(folder, ["worktree", "remove", ...(force ? ["--force"] : []), path], CHANGE);
     },
   };
 }
