@@ -65,7 +65,7 @@ export async function runGit(
   const variables = { ...VARIABLES, ...(indexFile && { GIT_INDEX_FILE: indexFile }) };
   if (isChange) return execute(folder, args, variables, limitMs);
   const looking = { ...variables, ...LOOKING_VARIABLES };
-  const filters = await execute(folder, FILTERS, looking, limitMs).then(withoutOwnFilters, () => ({}));
+  const filters = await execute(folder, FILTERS, looking, limitMs).then(withoutOwnFilters, nothingFound);
   return execute(folder, [...LOOKING_SWITCHES, ...args], { ...looking, ...filters }, limitMs);
 }
 
@@ -90,6 +90,12 @@ function withoutOwnFilters(text: string): Record<string, string> {
     [`GIT_CONFIG_VALUE_${first + index}`, everywhere.get(name) ?? ""],
   ]);
   return { ...Object.fromEntries(variables), GIT_CONFIG_COUNT: String(first + own.size) };
+}
+
+/** Git fails where there are none. Where they could not all be read, nobody knows what would run. */
+function nothingFound(failure: ServiceFailure): Record<string, string> {
+  if (failure.status === 409) return {};
+  throw failure;
 }
 
 function execute(
