@@ -1,5 +1,14 @@
 import { execFileSync } from "node:child_process";
-import { existsSync, readdirSync, readFileSync, rmSync, statSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { request } from "node:http";
 import { basename, join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
@@ -65,6 +74,25 @@ test("git doesn't see what was attached, and it goes with its conversation", asy
   await upload(own.id, "3", "a.txt");
   await service.call("DELETE", `/api/conversations/${own.id}`);
   expect(existsSync(own.folder)).toBe(false);
+});
+
+test("links that a project brings along lead nothing out of it", async () => {
+  const [project, elsewhere] = [scratchFolder(), scratchFolder()];
+  const profile = join(elsewhere, "profile");
+  writeFileSync(profile, "kept");
+  const { id } = await conversation(project);
+  const shared = join(project, ".orvek-uploads");
+
+  mkdirSync(shared);
+  symlinkSync(profile, join(shared, ".gitignore"));
+  expect((await upload(id, "1", "a.txt")).path).toBe(join(shared, id.slice(0, 8), "a.txt"));
+  expect(readFileSync(join(shared, ".gitignore"), "utf8")).toBe("*\n");
+
+  rmSync(shared, { recursive: true });
+  symlinkSync(elsewhere, shared);
+  expect((await upload(id, "1", "a.txt")).path).toContain(service.home);
+  expect(readdirSync(elsewhere)).toEqual(["profile"]);
+  expect(readFileSync(profile, "utf8")).toBe("kept");
 });
 
 test("what is too large, broken off or for nobody leaves nothing", async () => {

@@ -1,8 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { mkdirSync, rmSync } from "node:fs";
-import { copyFile, mkdir, open, readdir, rename, rm, stat, writeFile } from "node:fs/promises";
+import { copyFile, lstat, mkdir, open, readdir, rename, rm, stat } from "node:fs/promises";
 import type { IncomingMessage } from "node:http";
 import { join, parse } from "node:path";
+import { writeOwnedFile } from "#harness/owned-file.ts";
 import { ServiceFailure } from "../http/failures.ts";
 import { receiveFormFile } from "../http/form-file.ts";
 
@@ -78,9 +79,12 @@ function shortId(id: string): string {
 }
 
 async function hiddenFolder(base: string, conversationId: string): Promise<string> {
+  await mkdir(base, { recursive: true });
+  // It may have come with the project, and lead anywhere; so may the file in it, which is replaced and not written to.
+  if ((await lstat(base)).isSymbolicLink()) throw new Error(`${base} is a link.`);
+  writeOwnedFile(join(base, GIT_IGNORE), "*\n");
   const folder = join(base, shortId(conversationId));
   await mkdir(folder, { recursive: true });
-  await writeFile(join(base, GIT_IGNORE), "*\n");
   return folder;
 }
 
