@@ -36,3 +36,15 @@ test("a web link opens outside of the window", () => {
     /<a [^>]*href="https:\/\/example\.org\/a\?b=1" target="_blank" rel="noopener noreferrer"/,
   );
 });
+
+test.each(["https://evil.example/?words=secret", "//evil.example/a.png", "http://127.0.0.1:1/a.png"])(
+  "the picture %s is not loaded unasked",
+  (address) => {
+    expect(draw(`![chart](${address})`)).not.toContain("<img");
+    expect(draw(`![chart][1]\n\n[1]: ${address}`)).not.toContain("<img");
+  },
+);
+
+test("a picture that lies in the text shows", () => {
+  expect(draw("![dot](data:image/gif;base64,R0lGODlhAQABAAAAACw=)")).toMatch(/<img [^>]*src="data:image/);
+});

@@ -7,6 +7,7 @@ import { blockFingerprint, splitIntoBlocks } from "./blocks.ts";
 import { COMPACT_ELEMENT_CLASSES, ELEMENT_CLASSES, ROOT_CLASSES } from "./element-classes.ts";
 import { ExternalLink } from "./external-link.tsx";
 import { GROWTH_DOT, getMarkdownParser, type MarkdownOptions } from "./parser.ts";
+import { Picture } from "./picture.tsx";
 import { type HtmlTagComponents, renderMarkdownTokens, type TokenRenderer } from "./render-tokens.tsx";
 import { ScrollableTable } from "./scrollable-table.tsx";
 
@@ -116,14 +117,12 @@ const TEXT_RENDERERS: Record<string, TokenRenderer> = {
     </pre>
   ),
   image: (token, { key, className, src, title }) => (
-    <img
+    <Picture
       key={key}
       className={className}
       src={String(src)}
       title={title as string | undefined}
       alt={token.content}
-      loading="lazy"
-      referrerPolicy="no-referrer"
     />
   ),
   [GROWTH_DOT]: (_, { key }) => (

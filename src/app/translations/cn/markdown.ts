@@ -3,6 +3,7 @@ export const markdown = {
   copyCode: "复制代码",
   copySuccess: "已复制",
   copyFailed: "复制失败",
+  showPicture: "显示来自 {{host}} 的图片",
   diffUnchangedLines: "{{count}} 行未修改",
   diffExpandAll: "全部展开",
   diffExpandUp: "向上展开",

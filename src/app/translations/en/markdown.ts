@@ -3,6 +3,7 @@ export const markdown = {
   copyCode: "Copy Code",
   copySuccess: "Copied",
   copyFailed: "Copy failed",
+  showPicture: "Show picture from {{host}}",
   diffUnchangedLines: "{{count}} unchanged lines",
   diffExpandAll: "Expand all",
   diffExpandUp: "Expand up",

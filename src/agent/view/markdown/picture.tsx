@@ -1,0 +1,60 @@
+import { Image } from "lucide-react";
+import { useState } from "react";
+import { useTranslation } from "react-i18next";
+import { Button } from "#ui/button.tsx";
+
+export interface PictureProps {
+  src: string;
+  alt: string;
+  title?: string;
+  className?: string;
+}
+
+/** Addresses at which the user has looked, so that scrolling back to a picture doesn't ask him again. */
+const lookedAt = new Set<string>();
+
+/**
+ * Whoever serves a picture learns its address, and an agent that was taken in by something it has read can write what it
+ * knows into one. So a picture from elsewhere is loaded only for a user who asks for it.
+ */
+export function Picture({ src, alt, title, className }: PictureProps) {
+  const { t } = useTranslation("markdown");
+  const host = foreignHost(src);
+  const [isWanted, setIsWanted] = useState(false);
+  if (host === undefined || isWanted || lookedAt.has(src)) {
+    return (
+      <img
+        className={className}
+        src={src}
+        title={title}
+        alt={alt}
+        loading="lazy"
+        referrerPolicy="no-referrer"
+      />
+    );
+  }
+  return (
+    <Button
+      size="xs"
+      icon={Image}
+      tooltip={src}
+      className="max-w-full align-middle"
+      onClick={(event) => {
+        // It may stand inside a link.
+        event.preventDefault();
+        lookedAt.add(src);
+        setIsWanted(true);
+      }}
+    >
+      <span className="truncate">{[t("showPicture", { host }), alt].filter(Boolean).join(" · ")}</span>
+    </Button>
+  );
+}
+
+const HERE = "http://page.invalid";
+
+/** Undefined for a picture that lies in the text itself or beside the page. */
+function foreignHost(src: string): string | undefined {
+  const url = URL.parse(src, HERE);
+  return !url || url.protocol === "data:" || url.origin === HERE ? undefined : url.host;
+}
