@@ -2,6 +2,7 @@ import { readFile } from "node:fs/promises";
 import type { Socket } from "node:net";
 
 const SUPERUSER = 0;
+const LIST_TRIES = 3;
 
 const answers = new WeakMap<Socket, Promise<boolean>>();
 
@@ -16,19 +17,28 @@ export function isOwnUser(socket: Socket): Promise<boolean> {
 }
 
 /** Linux lists every connection with the user who holds it; other systems don't tell. */
-async function askSystem({ remoteAddress, remotePort, localAddress, localPort }: Socket): Promise<boolean> {
-  const from = place(remoteAddress, remotePort);
-  const to = place(localAddress, localPort);
+async function askSystem(socket: Socket): Promise<boolean> {
+  // The list changes while it is read, and then can lack a connection that stands.
+  for (let tries = 0; tries < LIST_TRIES; tries++) {
+    const user = await userAtOtherEnd(socket);
+    if (user !== "unlisted") return user === "untold" || [process.getuid?.(), SUPERUSER].includes(user);
+  }
+  return false;
+}
+
+async function userAtOtherEnd(socket: Socket): Promise<number | "untold" | "unlisted"> {
+  const from = place(socket.remoteAddress, socket.remotePort);
+  const to = place(socket.localAddress, socket.localPort);
   // Behind the two ends stand four numbers that say nothing here, then the user, and at last the connection's own number.
   const line = new RegExp(`${from} [\\dA-F]*${to}(?: +\\S+){4} +(\\d+) +\\d+ +(\\d+) `);
   const connections = await readFile("/proc/net/tcp", "latin1").catch(() => undefined);
-  if (connections === undefined) return true;
+  if (connections === undefined) return "untold";
   // Some clients speak the old protocol through the new one.
   const found =
     line.exec(connections) ?? line.exec(await readFile("/proc/net/tcp6", "latin1").catch(() => ""));
   const [, user, number] = found ?? [];
   // Whoever hangs up at once leaves a connection without a number, which counts as the superuser's.
-  return number !== undefined && number !== "0" && [process.getuid?.(), SUPERUSER].includes(Number(user));
+  return number === undefined || number === "0" ? "unlisted" : Number(user);
 }
 
 /** As the list has it: the address's bytes from the last to the first. */
