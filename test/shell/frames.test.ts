@@ -94,6 +94,7 @@ test("embedded pages have their own way back, cookies and errors", async () => {
   });
   await window.evaluate(`void (window.page = embed("site"), window.other = embed("other"))`);
   const refusal = "net::ERR_BLOCKED_BY_RESPONSE -27";
+  const script = "javascript:top.isTaken=true";
   const steps: [command: string, outcome: string[]][] = [
     [`page.load("${siteUrl}/a")`, [`${siteUrl}/a new false false`, "loaded"]],
     [`page.load("${siteUrl}/b")`, [`${siteUrl}/b last=/a true false`, "loaded"]],
@@ -102,11 +103,13 @@ test("embedded pages have their own way back, cookies and errors", async () => {
     ["page.reload()", [`${siteUrl}/b last=/b true false`, "loaded"]],
     [`page.load("${siteUrl}/unframed")`, [`${siteUrl}/unframed  true false`, refusal]],
     ["page.back()", [`${siteUrl}/b last=/unframed true true`, "loaded"]],
-    [`other.load("${siteUrl}/unframed")`, [`${siteUrl}/unframed  false false`, refusal]],
+    [`other.load("${script}")`, [`${script}  false false`, "net::ERR_UNKNOWN_URL_SCHEME -302"]],
+    [`other.load("${siteUrl}/unframed")`, [`${siteUrl}/unframed  true false`, refusal]],
   ];
   for (const [command, outcome] of steps) {
     events.length = 0;
     await window.evaluate(`void ${command}`);
     await soon(() => expect(events.slice(-2), command).toEqual(outcome));
   }
+  expect(await window.evaluate("typeof isTaken")).toBe("undefined");
 });

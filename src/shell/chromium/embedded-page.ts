@@ -27,6 +27,11 @@ export class EmbeddedPage {
   }
 
   async load(url: string): Promise<void> {
+    // A script in place of an address would run in the page around the frame, and a file of the disk is no other site.
+    if (!/^https?:$/.test(URL.parse(url)?.protocol ?? "")) {
+      this.#fail(url, "net::ERR_UNKNOWN_URL_SCHEME");
+      return;
+    }
     if (this.#frame) {
       // The frame tells how it went, as it does for its own navigations.
       await this.#page.send("Page.navigate", { url, frameId: this.frameId });
