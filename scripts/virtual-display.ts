@@ -1,5 +1,6 @@
 /** A display for machines that have none, with a picture of what is on it. */
 import { type ChildProcess, spawn } from "node:child_process";
+import { randomBytes } from "node:crypto";
 import { mkdtemp, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -21,11 +22,19 @@ export interface VirtualDisplay {
   end(): Promise<void>;
 }
 
+/**
+ * Whoever is let in sees the screen and types into every window, so that is only what this process starts: its variable
+ * `XAUTHORITY` is set for that.
+ */
 export async function startVirtualDisplay(): Promise<VirtualDisplay> {
   const folder = await mkdtemp(join(tmpdir(), "display-"));
+  const key = join(folder, "key");
+  await writeFile(key, authorityFile(randomBytes(16)));
+  process.env.XAUTHORITY = key;
+  const screen = `${WIDTH}x${HEIGHT}x24`;
   const server = spawn(
     "Xvfb",
-    ["-displayfd", "3", "-screen", "0", `${WIDTH}x${HEIGHT}x24`, "-fbdir", folder, "-nolisten", "tcp"],
+    ["-displayfd", "3", "-screen", "0", screen, "-fbdir", folder, "-auth", key, "-nolisten", "tcp"],
     // A terminal's Ctrl+C ends a whole group; what ends with it still needs the display.
     { stdio: ["ignore", "ignore", "ignore", "pipe"], detached: true },
   );
@@ -42,7 +51,7 @@ export async function startVirtualDisplay(): Promise<VirtualDisplay> {
   async function picture(path: string): Promise<void> {
     const png = pngOf(await readScreen());
     // Whoever looks at the picture never sees half of it.
-    await writeFile(`${path}.new`, png);
+    await writeFile(`${path}.new`, png, { mode: 0o600 });
     await rename(`${path}.new`, path);
   }
 
@@ -62,6 +71,13 @@ export async function startVirtualDisplay(): Promise<VirtualDisplay> {
       await rm(folder, { recursive: true, force: true });
     },
   };
+}
+
+/** The form in which X programs keep their keys; this one fits every display. */
+function authorityFile(key: Buffer): Buffer {
+  const anyDisplay = Buffer.from([0xff, 0xff, 0, 0, 0, 0]);
+  const fields = [Buffer.from("MIT-MAGIC-COOKIE-1"), key];
+  return Buffer.concat([anyDisplay, ...fields.flatMap((field) => [Buffer.from([0, field.length]), field])]);
 }
 
 function firstLine(server: ChildProcess): Promise<string> {
