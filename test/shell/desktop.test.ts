@@ -51,13 +51,14 @@ test("a notification leads back to the program when it's clicked", async () => {
   expect(await notifications.supported()).toBe(true);
 
   const clicked = vi.fn();
-  notifications.show({ title: "--done", body: "a <b>bold</b> & new" }, clicked);
+  // No program can be started with an argument as long as this.
+  notifications.show({ title: "--done", body: `a <b>bold</b> & new ${"word ".repeat(50_000)}` }, clicked);
   await soon(() => expect(run("dunstctl", "count", "displayed").trim()).toBe("1"));
   run("dunstctl", "action");
   await soon(() => expect(clicked).toHaveBeenCalled());
   const [[shown]] = JSON.parse(run("dunstctl", "history")).data;
   expect(shown.summary.data).toBe("--done");
-  expect(shown.body.data).toBe("a &lt;b&gt;bold&lt;/b&gt; &amp; new");
+  expect(shown.body.data).toMatch(/^a &lt;b&gt;bold&lt;\/b&gt; &amp; new word .*…$/);
 });
 
 test("web addresses open in the user's browser, and nothing else does", async () => {

@@ -5,6 +5,11 @@ import { findProgram } from "./find-program.ts";
 const SENDER = "notify-send";
 /** What the sender prints when the user clicks. */
 const CLICKED = "default";
+/**
+ * More than desktops show. The system refuses to start a program with very long arguments, and shows arguments to
+ * everybody on the machine.
+ */
+const LONGEST_BODY = 200;
 
 export class DesktopNotifications implements ShellNotifications {
   readonly #programName: string;
@@ -34,7 +39,7 @@ export class DesktopNotifications implements ShellNotifications {
       `--action=${CLICKED}=Open`,
       "--",
       title,
-      escapeMarkup(body),
+      escapeMarkup(body.length > LONGEST_BODY ? `${body.slice(0, LONGEST_BODY)}…` : body),
     ];
     runDesktopProgram(SENDER, args).then(
       ({ code, output, errors }) => {
