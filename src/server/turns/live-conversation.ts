@@ -50,6 +50,8 @@ interface Turn {
 
 const CANCEL_PATIENCE_MS = 10_000;
 const FAILURE_PATIENCE_MS = 5000;
+/** Every window hears the beginning of a prompt at each change of the status, and shows some words of it. */
+const TOLD_TEXT_LENGTH = 500;
 
 /**
  * Everything that happens in one conversation, one thing after the other: agent, tools, windows and the clock all act on
@@ -163,7 +165,7 @@ export class LiveConversation {
     );
     const turn = { clock, stop, isStopping: false, reader: stream && this.#readerOfPrompt(stream, clock) };
     this.#turn = turn;
-    this.#userText = prompt.text;
+    this.#userText = prompt.text.slice(0, TOLD_TEXT_LENGTH);
     this.#tellStatus();
     const reminders = () => remindersFor(this.agent.takeNews());
     const ended = runPrompt(this.agent, { ...prompt, reminders }, stopped).then((end) =>
