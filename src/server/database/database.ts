@@ -3,6 +3,7 @@ import { dirname } from "node:path";
 import Sqlite from "better-sqlite3";
 import type { Log } from "../process/log.ts";
 import { MIGRATIONS, migrate } from "./migrations.ts";
+import { isQuickToRead } from "./quick-to-read.ts";
 import { moveAside, restoreReadable } from "./rescue.ts";
 import { searchTerms } from "./search-terms.ts";
 
@@ -29,7 +30,7 @@ export async function openDatabase({ file, nativeBinding, log }: DatabaseOptions
   let database: Database;
   try {
     database = open();
-    const fault = endedBadly ? findDamage(database) : undefined;
+    const fault = endedBadly && isQuickToRead(file) ? findDamage(database) : undefined;
     if (fault) {
       database.close();
       throw new DamagedDatabase(fault);

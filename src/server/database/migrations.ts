@@ -1,5 +1,6 @@
 import { rmSync } from "node:fs";
 import type { Database } from "./database.ts";
+import { isQuickToRead } from "./quick-to-read.ts";
 
 /**
  * The schema, as the steps that lead to it. A step that has been released is never changed; whatever is new comes as a
@@ -105,7 +106,7 @@ export const MIGRATIONS: readonly string[] = [
   `,
 ];
 
-/** Brings the database to the last step, all or nothing, and keeps a copy of what was there before. */
+/** Brings the database to the last step, all or nothing, and keeps a copy of what was there before unless that is large. */
 export async function migrate(
   database: Database,
   migrations: readonly string[],
@@ -118,7 +119,7 @@ export async function migrate(
       `The data in ${file} was written by a newer version of the program. Install that version to open it.`,
     );
   }
-  if (version > 0) {
+  if (version > 0 && isQuickToRead(file)) {
     const copy = `${file}.before-${migrations.length}`;
     rmSync(copy, { force: true });
     await database.backup(copy);
