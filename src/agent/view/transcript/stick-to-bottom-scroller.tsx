@@ -2,6 +2,7 @@ import { ArrowDown } from "lucide-react";
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { classNames } from "#ui/class-names.ts";
 import { IconButton } from "#ui/icon-button.tsx";
+import { watchHand } from "./hand-watch.ts";
 
 const NEAR_BOTTOM_PX = 64;
 const AT_BOTTOM_PX = 2;
@@ -19,13 +20,7 @@ export function StickToBottomScroller({
   const content = useRef<HTMLDivElement>(null);
   const [nearBottom, setNearBottom] = useState(true);
   // Kept outside of React: they change with every scrolled pixel.
-  const reading = useRef({
-    follow: true,
-    leftBottomOnce: false,
-    scrolledUp: false,
-    lastTop: 0,
-    isProcessing,
-  });
+  const reading = useRef({ follow: true, leftBottomOnce: false, lastTop: 0, isProcessing });
 
   function jump() {
     const element = scroller.current;
@@ -37,29 +32,27 @@ export function StickToBottomScroller({
   function scrollToBottom(smooth = false) {
     if (smooth) scroller.current?.scrollTo({ top: scroller.current.scrollHeight, behavior: "smooth" });
     else jump();
-    Object.assign(reading.current, { follow: true, scrolledUp: false });
+    reading.current.follow = true;
     setNearBottom(true);
   }
 
-  function onScroll() {
+  function stopFollowing() {
+    Object.assign(reading.current, { follow: false, leftBottomOnce: true });
+  }
+
+  function onScroll(isByHand: boolean) {
     const element = scroller.current;
     if (!element) return;
     const state = reading.current;
     const { scrollTop: top, scrollHeight, clientHeight } = element;
     const maxTop = Math.max(0, scrollHeight - clientHeight);
-    const upward = top < Math.min(state.lastTop, maxTop) - SCROLL_UP_TOLERANCE_PX;
     const distance = maxTop - top;
+    const upward = top < Math.min(state.lastTop, maxTop) - SCROLL_UP_TOLERANCE_PX;
     state.lastTop = top;
-    if (upward) {
-      state.scrolledUp = true;
-      state.leftBottomOnce = true;
-    } else if (distance <= AT_BOTTOM_PX) {
-      state.scrolledUp = false;
-    }
-    const near = distance <= NEAR_BOTTOM_PX;
-    state.follow = near && !state.scrolledUp;
-    if (!near) state.leftBottomOnce = true;
-    setNearBottom(near);
+    if (upward && isByHand) stopFollowing();
+    else if (distance <= AT_BOTTOM_PX) state.follow = true;
+    // Text that has just come in is still out of sight, but will be followed.
+    setNearBottom(distance <= NEAR_BOTTOM_PX || state.follow);
   }
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new turn brings the reader down again
@@ -87,11 +80,16 @@ export function StickToBottomScroller({
     return () => observer.disconnect();
   }, []);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what it calls reads everything when it is called
   useEffect(() => {
     const element = scroller.current;
-    element?.addEventListener("scroll", onScroll, { passive: true });
-    return () => element?.removeEventListener("scroll", onScroll);
-  });
+    if (!element) return;
+    const leaving = new AbortController();
+    const { signal } = leaving;
+    const isMovedByHand = watchHand(element, signal);
+    element.addEventListener("scroll", () => onScroll(isMovedByHand()), { passive: true, signal });
+    return () => leaving.abort();
+  }, []);
 
   return (
     <div className="relative min-h-0 flex-1">
@@ -99,7 +97,14 @@ export function StickToBottomScroller({
         ref={scroller}
         className="h-full overflow-y-auto [mask-image:linear-gradient(to_top,transparent,#000_20px)] [scrollbar-gutter:stable_both-edges]"
       >
-        <div ref={content} className="mx-auto w-full max-w-[48rem] px-6 pt-6">
+        <div
+          ref={content}
+          className="mx-auto w-full max-w-[48rem] px-6 pt-6"
+          onClickCapture={(event) => {
+            // Whoever opens something wants to read it where it stands.
+            if ((event.target as Element).closest("[aria-expanded]")) stopFollowing();
+          }}
+        >
           {children}
         </div>
       </div>

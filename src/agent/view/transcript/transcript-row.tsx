@@ -32,7 +32,9 @@ export const TranscriptRow = memo(
         className={classNames(
           // Room for focus rings: a row that the page may skip cuts off what stands out of it.
           "-mx-2 px-2",
-          !props.isLast && "[contain-intrinsic-height:auto_120px] [content-visibility:auto]",
+          // The page only remembers the height of a row that it has drawn under this rule.
+          "[contain-intrinsic-height:auto_120px]",
+          !props.isLast && "[content-visibility:auto]",
           isStep ? STEP_CLASSES : "py-2 first:pt-0 has-data-quiet-footer:-mb-6",
         )}
       >
