@@ -9,6 +9,7 @@ import { loadPendingRequest } from "#agent/events/pending-request.ts";
 import { answerPermission } from "#agent/queries/answer-request.ts";
 import { cancelRunningTurn } from "#agent/queries/cancel-turn.ts";
 import { sendConversationMessage } from "#agent/queries/send-message.ts";
+import { isAtRest, serviceStatus } from "#agent/queries/service-status.ts";
 import { useMessageStore } from "#agent/stores/message-store.ts";
 import { useAcpRuntimeStore } from "#agent/stores/runtime-store.ts";
 import type { ConversationStatus } from "#service-api/conversations.ts";
@@ -169,11 +170,13 @@ const outcomes: [string, (turn: Exchange) => void, object[], string][] = [
 test.each(outcomes)("a turn that %s says so in its own place", async (_name, script, added, status) => {
   useMessageStore.getState().setMessages(ID, [stored("earlier")]);
   onTurn = script;
+  report("running");
   await send();
   expect(messages()).toMatchObject([stored("earlier"), ...added]);
   expect(messages()[0]).not.toHaveProperty("stopReason");
   expect(runtime().status).toBe(status);
   expect(dispatcher.hasLocalStream(ID)).toBe(false);
+  expect(isAtRest(serviceStatus(queryClient, ID))).toBe(true);
 });
 
 test("options and files go before the prompt; a refused option is passed over, a refused permission mode isn't", async () => {

@@ -1,12 +1,9 @@
 import type { QueryClient } from "@tanstack/react-query";
-import type { ConversationStatus } from "#service-api/conversations.ts";
 import type { AcpEvent, ConversationFrameName, ConversationFrames } from "#service-api/events.ts";
 import { pickFields } from "#transcript/values.ts";
 import { acpQueryKeys } from "../queries/query-keys.ts";
 import { isAtRest, serviceStatus } from "../queries/service-status.ts";
-import { useConversationStatusStore } from "../stores/conversation-status-store.ts";
 import { useMessageStore } from "../stores/message-store.ts";
-import { usePendingQueueStore } from "../stores/pending-queue-store.ts";
 import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
 import type { ConnectionStatus } from "../streams/conversation-stream.ts";
 import { fileTreeRefreshEffect } from "./file-tree-refresh.ts";
@@ -81,10 +78,7 @@ export function createAcpEventDispatcher({
     },
     "session/prompt/complete"(id, { sessionId, response, editedFiles }) {
       // A turn that ran elsewhere isn't in this transcript yet; the service's copy of it comes with its end marked.
-      if (hasLocalStream(id)) {
-        messages().applyPromptResponse(sessionId, response);
-        noteOwnTurnEnd(id, response.stopReason === "cancelled" ? "interrupted" : "idle");
-      }
+      if (hasLocalStream(id)) messages().applyPromptResponse(sessionId, response);
       runtimes().applyPromptResponse(sessionId, response);
       runtimes().markUnread(sessionId);
       if (editedFiles?.length) messages().applyTurnEditedFiles(sessionId, editedFiles);
@@ -97,19 +91,8 @@ export function createAcpEventDispatcher({
         ...pickFields({ ...payload }, ["stopReason", "errorKind"], []),
       });
       runtimes().markSendFailed(id, error);
-      if (hasLocalStream(id)) noteOwnTurnEnd(id, "failed");
     },
   };
-
-  /**
-   * The service reports the same, but on another stream and so maybe later. Until then its last word is "running", and
-   * the page would show the turn at work once more, as one of another window.
-   */
-  function noteOwnTurnEnd(conversationId: string, status: ConversationStatus) {
-    const waiting = usePendingQueueStore.getState().itemsByConversation[conversationId];
-    const goesOn = status === "idle" && Boolean(waiting?.length);
-    if (!goesOn) useConversationStatusStore.getState().setStatus(conversationId, status);
-  }
 
   function save(conversationId: string, record: Parameters<typeof savePendingRequest>[2]) {
     const target = storage();

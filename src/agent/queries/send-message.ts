@@ -1,5 +1,6 @@
 import { type QueryClient, useMutation, useQueryClient } from "@tanstack/react-query";
 import { useMemo } from "react";
+import type { ConversationStatus } from "#service-api/conversations.ts";
 import type { MessageAttachment } from "#service-api/messages.ts";
 import { nonEmptyString } from "#transcript/values.ts";
 import type { AcpApiClient } from "../client/acp-api-client.ts";
@@ -7,9 +8,16 @@ import { getErrorMessage } from "../client/service-errors.ts";
 import type { AcpEventDispatcher } from "../events/event-dispatcher.ts";
 import { useAcpApiClient, useAcpTransport } from "../provider/client-context.ts";
 import { useAcpEventDispatcher } from "../provider/dispatcher-context.ts";
+import { useConversationStatusStore } from "../stores/conversation-status-store.ts";
 import { useMessageStore } from "../stores/message-store.ts";
+import { usePendingQueueStore } from "../stores/pending-queue-store.ts";
 import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
-import { joinPromptText, type PromptBlock, type TurnResponse } from "../streams/turn-stream.ts";
+import {
+  joinPromptText,
+  type PromptBlock,
+  type TurnResponse,
+  TurnStreamError,
+} from "../streams/turn-stream.ts";
 import { cacheConfigOptions, isModeOptionId } from "./config-options.ts";
 import { acpQueryKeys } from "./query-keys.ts";
 
@@ -75,6 +83,10 @@ export async function sendConversationMessage(
         { prompt, ...(stored.length > 0 && { files: stored }) },
         { onEvent: (event) => dispatcher.dispatch(conversationId, event) },
       );
+      noteTurnEnd(conversationId, response.stopReason === "cancelled" ? "interrupted" : "idle");
+    } catch (error) {
+      if (error instanceof TurnStreamError) noteTurnEnd(conversationId, "failed");
+      throw error;
     } finally {
       // From here to the message's new status nothing may wait: a transcript that arrives in between would show the
       // message twice.
@@ -100,6 +112,16 @@ export async function sendConversationMessage(
     runtimes.markSendFailed(conversationId, text);
     return undefined;
   }
+}
+
+/**
+ * The service reports the same on another stream, and so maybe later. Until then its last word is "running", and the page
+ * would show the turn at work once more, as one of another window.
+ */
+function noteTurnEnd(conversationId: string, status: ConversationStatus): void {
+  const waiting = usePendingQueueStore.getState().itemsByConversation[conversationId];
+  const goesOn = status === "idle" && Boolean(waiting?.length);
+  if (!goesOn) useConversationStatusStore.getState().setStatus(conversationId, status);
 }
 
 /** A refused permission mode ends the send: the agent would run with other rights than the user has just chosen. */
