@@ -83,6 +83,8 @@ test("the program's own pages get in, and hear only of their own origin", async 
   for (const origin of [...APP_ORIGINS, service.origin]) {
     const answer = await fetch(`${service.origin}/api/health`, { headers: { origin } });
     expect(answer.headers.get("access-control-allow-origin")).toBe(origin);
+    // Browsers keep on the disk what nobody forbids them to.
+    expect(answer.headers.get("cache-control")).toBe("no-store");
   }
   const preflight = await fetch(`${service.origin}/api/conversations/x/events`, {
     method: "OPTIONS",

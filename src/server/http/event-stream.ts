@@ -13,7 +13,6 @@ export class EventStream {
     this.#response = response;
     response.writeHead(200, {
       "Content-Type": "text/event-stream",
-      "Cache-Control": "no-store",
       "X-Accel-Buffering": "no",
     });
     // The reader learns only from the head that it is connected.

@@ -25,6 +25,8 @@ export function guardOrigin(appOrigins: readonly string[]): MiddlewareHandler<{ 
         403,
       );
     }
+    // The browser would keep what it gets on the disk: conversations that are deleted later, and keys.
+    outgoing.setHeader("Cache-Control", "no-store");
     const { origin } = incoming.headers;
     if (origin) {
       // On the answer itself, since event streams are written past the router.
