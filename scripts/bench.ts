@@ -5,6 +5,7 @@ import { firstAnswer } from "./bench/first-answer.ts";
 import { host } from "./bench/host.ts";
 import { longList } from "./bench/long-list.ts";
 import { pageChanges } from "./bench/page-changes.ts";
+import { service } from "./bench/service.ts";
 import { windowStart } from "./bench/window-start.ts";
 import { buildProgram } from "./build.ts";
 import { startVirtualDisplay } from "./virtual-display.ts";
@@ -13,6 +14,7 @@ const BENCHES: Record<string, () => Promise<Figure[]>> = {
   start: windowStart,
   answer: firstAnswer,
   host,
+  service,
   list: longList,
   pages: pageChanges,
 };

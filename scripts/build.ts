@@ -19,8 +19,8 @@ const HOST = join(PROGRAM_DIR, "app", "main");
 const PAGES = join(PROGRAM_DIR, "app", "renderer");
 const MANIFEST = join(PROGRAM_DIR, "app", "out", "integrity", "resource-integrity.json");
 const RESOURCES = join(PROGRAM_DIR, "resources");
-const SERVICE = join(RESOURCES, "server");
-const NATIVE_MODULE = join(RESOURCES, "native", "better_sqlite3.node");
+export const SERVICE = join(RESOURCES, "server");
+export const NATIVE_MODULE = join(RESOURCES, "native", "better_sqlite3.node");
 const AGENTS = join(RESOURCES, "runtime-deps");
 const STAMPS = join("dist", "built");
 

@@ -6,8 +6,13 @@ export interface Figure {
 }
 
 export function median(values: number[]): number {
+  return percentile(values, 50);
+}
+
+/** The value that so many in a hundred don't exceed. */
+export function percentile(values: number[], percent: number): number {
   const sorted = values.toSorted((a, b) => a - b);
-  return sorted[Math.floor(sorted.length / 2)] ?? Number.NaN;
+  return sorted[Math.min(Math.floor((sorted.length * percent) / 100), sorted.length - 1)] ?? Number.NaN;
 }
 
 export async function medianOf(rounds: number, measure: () => Promise<number>): Promise<number> {

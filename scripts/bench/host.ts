@@ -1,10 +1,11 @@
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import type { DesktopBridge } from "#bridge/desktop.ts";
 import { prompt } from "../../test/e2e/conversation.ts";
-import { type RunningProgram, startProgram } from "../../test/e2e/program.ts";
+import { startProgram } from "../../test/e2e/program.ts";
 import { type Figure, median, medianOf } from "./figure.ts";
+import { memoryOf } from "./process-memory.ts";
 import { bareWindow } from "./window-start.ts";
 
 const ROUNDS = 5;
@@ -43,7 +44,7 @@ async function whileRunning(): Promise<Figure[]> {
     const { page, workspace } = program;
     await prompt(page).waitFor();
     await page.waitForTimeout(IDLE_MS);
-    const memory = memoryOf(program);
+    const memory = memoryOf(program.process);
     const calls = await callTimes(page, 1000);
     const listing = await timeList(page, fill(join(workspace, "flat"), 1, 10_000));
     const during = await callTimesDuringSearch(page, fill(join(workspace, "tree"), 1000, 100));
@@ -112,9 +113,4 @@ function callTimesDuringSearch(page: Page, root: string): Promise<number[]> {
     await search;
     return times;
   }, root);
-}
-
-function memoryOf({ process }: RunningProgram): number {
-  const [, kilobytes] = /^VmRSS:\s+(\d+)/m.exec(readFileSync(`/proc/${process.pid}/status`, "utf8")) ?? [];
-  return Number(kilobytes) / 1024;
 }

@@ -48,6 +48,12 @@ const SCENES: Record<string, Scene> = {
       await rest(turn, 20);
     }
   },
+  async clock(turn, count) {
+    for (let told = 0; told < Number(count); told++) {
+      await turn.say(`${process.hrtime.bigint()}`);
+      await rest(turn, 20);
+    }
+  },
   think: (turn, text) =>
     turn.update({ sessionUpdate: "agent_thought_chunk", content: { type: "text", text } }),
   plan: (turn, text) => turn.update({ sessionUpdate: "plan", entries: text.split(";").map(planEntry) }),

@@ -9,6 +9,7 @@
  * | ---------------------------- | -------------------------------------------------------------------------------- |
  * | say TEXT                     | answers in one piece                                                             |
  * | stream TEXT                  | answers word by word, 20 ms apart                                                |
+ * | clock COUNT                  | says as many times what time it is, in nanoseconds, 20 ms apart                  |
  * | think TEXT                   | thinks aloud                                                                     |
  * | plan +DONE; >DOING; TODO     | shows a plan; the marks set the status                                           |
  * | run COMMAND                  | runs it in the session's folder, without asking, with its output as it comes     |
