@@ -12,21 +12,31 @@ export interface AskUserAnswer {
   otherValue: string;
 }
 
-export function parseAskUserQuestions(schema: unknown, fallbackText: string): ElicitationQuestion[] {
+/** The form's own words are those of its question when it has but one. */
+export function parseAskUserQuestions(schema: unknown, formText: string): ElicitationQuestion[] {
   const properties = isPlainObject(schema) && isPlainObject(schema.properties) ? schema.properties : {};
-  return Object.entries(properties).flatMap(([key, property]) => {
-    if (!QUESTION_KEY_PATTERN.test(key) || !isPlainObject(property)) return [];
+  const keys = Object.keys(properties).filter((key) => QUESTION_KEY_PATTERN.test(key));
+  return keys.flatMap((key) => {
+    const property = properties[key];
+    if (!isPlainObject(property)) return [];
     const customKey = `${key}_custom`;
     const multiSelect = property.type === "array";
     const options = multiSelect ? choices(property.items, "anyOf") : choices(property, "oneOf");
     return {
       key,
       ...(customKey in properties && { customKey }),
-      questionText: nonEmptyString(property.title) ?? nonEmptyString(property.description) ?? fallbackText,
+      questionText:
+        longest([property.title, property.description, keys.length === 1 && formText]) ?? formText,
       multiSelect,
       options: options.map(parseAskUserOption),
     };
   });
+}
+
+/** Agents tell a question and a short heading for it, each in another place. */
+function longest(texts: unknown[]): string | undefined {
+  const told = texts.flatMap((text) => nonEmptyString(text) ?? []);
+  return told.sort((a, b) => b.length - a.length)[0];
 }
 
 function choices(schema: unknown, listName: "anyOf" | "oneOf"): unknown[] {
@@ -42,7 +52,8 @@ export function parseAskUserOption(option: unknown): ElicitationQuestionOption {
   const told = isPlainObject(entry._meta) ? entry._meta[ASK_USER_OPTION_META_KEY] : undefined;
   const meta = isPlainObject(told) ? told : {};
   const split = splitOptionTitle(nonEmptyString(entry.title));
-  const description = nonEmptyString(meta.description) ?? split.description;
+  const description =
+    nonEmptyString(meta.description) ?? nonEmptyString(entry.description) ?? split.description;
   return {
     id,
     title: nonEmptyString(meta.label) ?? (split.title || id),

@@ -4,6 +4,19 @@ import { readContextUsage } from "#transcript/context-usage.ts";
 import { readHarnessNotice } from "#transcript/harness-notice.ts";
 import { stripTaggedBlocks, wrapSystemReminder } from "#transcript/system-tags.ts";
 
+test.each([
+  ["Which colour do you like?", { title: "Colour" }, {}],
+  ["Colour", { title: "Which colour do you like?" }, {}],
+  ["Please answer", { title: "Colour", description: "Which colour do you like?" }, { question_1: {} }],
+])("the question is found beside its heading (%s)", (formText, question, others) => {
+  const option = { const: "blue", title: "Blue", description: "Like the sea" };
+  const properties = { question_0: { ...question, oneOf: [option] }, ...others };
+  expect(parseAskUserQuestions({ properties }, formText)[0]).toMatchObject({
+    questionText: "Which colour do you like?",
+    options: [{ title: "Blue", description: "Like the sea" }],
+  });
+});
+
 test("a question form is read and answered", () => {
   const questions = parseAskUserQuestions(
     {
