@@ -1,11 +1,12 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { rmSync, writeFileSync } from "node:fs";
+import { existsSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { AgentFailure } from "#server/agents/port.ts";
 import { ProcessFamily } from "#server/agents/process-family.ts";
+import { readTerminalOutputData } from "#transcript/harness-meta.ts";
 import { createBench, isRunning, say, until } from "./runner-bench.ts";
 
 let bench: ReturnType<typeof createBench>;
@@ -183,6 +184,65 @@ describe("an agent that misbehaves", () => {
     expect(performance.now() - start).toBeLessThan(1500);
     expect(isRunning(Number(heard.text))).toBe(false);
     await expect(bench.open(bench.standIn())).rejects.toThrow("The program is closing.");
+  });
+});
+
+describe("an agent of the user's own", () => {
+  const call = (method: string, params: object) => `call ${method} ${JSON.stringify(params)}`;
+
+  test("reads and writes in its folder, and elsewhere only what the user allows", async () => {
+    const { session, heard } = await bench.open(bench.standIn(), {
+      events: {
+        async onPermission({ toolCall, options }) {
+          const isAllowed = toolCall?.title?.endsWith("allowed.txt");
+          return { optionId: options[isAllowed ? 0 : 1]?.optionId };
+        },
+      },
+    });
+    symlinkSync(bench.home, join(bench.folder, "out"));
+    const files = [join("project", "new", "a.txt"), "allowed.txt", "b.txt", join("project", "out", "c.txt")];
+    for (const file of files) {
+      const path = join(bench.home, file);
+      await say(session, call("fs/write_text_file", { path, content: "one" }));
+    }
+    expect(files.map((file) => existsSync(join(bench.home, file)))).toEqual([true, true, false, false]);
+    writeFileSync(join(bench.folder, "lines.txt"), "1\n2\n3\n4");
+    heard.updates.length = 0;
+    await say(
+      session,
+      call("fs/read_text_file", { path: join(bench.folder, "lines.txt"), line: 2, limit: 2 }),
+      call("fs/read_text_file", { path: "lines.txt" }),
+    );
+    expect(heard.text).toContain(JSON.stringify({ content: "2\n3" }));
+    expect(heard.text).toContain('"lines.txt" is no full path');
+  });
+
+  test("runs commands, whose output shows in its tool call", async () => {
+    const { session, heard } = await bench.open(bench.standIn());
+    const command = "pwd; printf äöü; sleep 0.3; printf ß; exit 3";
+    await say(session, call("terminal/create", { command, outputByteLimit: 5 }));
+    const { terminalId } = JSON.parse(heard.text);
+    const content = [{ type: "terminal", terminalId }];
+    heard.updates.length = 0;
+    await say(
+      session,
+      `update ${JSON.stringify({ sessionUpdate: "tool_call", toolCallId: "t", title: "Test", content })}`,
+      call("terminal/wait_for_exit", { terminalId }),
+      call("terminal/output", { terminalId }),
+    );
+    const exitStatus = { exitCode: 3, signal: null };
+    expect(heard.text).toBe(
+      JSON.stringify(exitStatus) + JSON.stringify({ output: "üß", truncated: true, exitStatus }),
+    );
+    const output = heard.updates.map(({ _meta }) => readTerminalOutputData({ _meta }) ?? "").join("");
+    expect(output).toBe(`${bench.folder}\näöüß`);
+
+    heard.updates.length = 0;
+    await say(session, call("terminal/create", { command: "sleep", args: ["1000"] }));
+    const [agent, sleeper] = new ProcessFamily(bench.orvekDir).members();
+    expect(sleeper).toBeDefined();
+    await say(session, call("terminal/release", JSON.parse(heard.text)));
+    expect([agent, sleeper].map((one) => isRunning(one?.pid ?? 0))).toEqual([true, false]);
   });
 });
 

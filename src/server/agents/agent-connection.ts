@@ -4,9 +4,11 @@ import type { HarnessLogger } from "#harness-contract/agents.ts";
 import type { SessionInfo } from "#service-api/conversations.ts";
 import type { SessionUpdate } from "#service-api/messages.ts";
 import type { AgentProcess, ProcessEnd } from "./agent-process.ts";
+import { TOOL_METHODS } from "./client-tools.ts";
 import { describeMessage } from "./message-log.ts";
 import { type MessageStream, messageStream } from "./message-stream.ts";
 import { AgentFailure } from "./port.ts";
+import type { ProcessFamily } from "./process-family.ts";
 import { SessionSwitchboard } from "./session-switchboard.ts";
 
 /** The agent wants to know who is there before it works. */
@@ -15,6 +17,8 @@ export class SignInNeeded extends AgentFailure {}
 export interface AgentIdentity {
   id: string;
   name: string;
+  /** Whether it may ask us to read and write files and to run commands. Most agents have tools of their own. */
+  needsTools: boolean;
 }
 
 const PROTOCOL_VERSION = 1;
@@ -23,10 +27,13 @@ const LAST_MESSAGES_WAIT_MS = 1000;
 const AUTH_REQUIRED = -32000;
 const REQUEST_CANCELLED = -32800;
 
-/** Agents have tools of their own for files and commands, so they are only offered what the user has to answer. */
 const CLIENT_CAPABILITIES: acp.ClientCapabilities = {
   elicitation: { form: {} },
   _meta: { terminal_output: true, "subagent-transcript": true },
+};
+const TOOL_CAPABILITIES: acp.ClientCapabilities = {
+  fs: { readTextFile: true, writeTextFile: true },
+  terminal: true,
 };
 
 /** Speaks the agent protocol with one process. Nothing that the agent sends can harm anyone but itself. */
@@ -72,6 +79,10 @@ export class AgentConnection {
     return this.#process.env;
   }
 
+  get family(): ProcessFamily {
+    return this.#process.family;
+  }
+
   get capabilities(): acp.AgentCapabilities {
     return this.#greeting?.agentCapabilities ?? {};
   }
@@ -92,7 +103,7 @@ export class AgentConnection {
       {
         protocolVersion: PROTOCOL_VERSION,
         clientInfo: { name: "zodivu", title: "Zodivu", version },
-        clientCapabilities: CLIENT_CAPABILITIES,
+        clientCapabilities: { ...CLIENT_CAPABILITIES, ...(this.agent.needsTools && TOOL_CAPABILITIES) },
       },
       GREETING_LIMIT_MS,
     );
@@ -154,15 +165,20 @@ export class AgentConnection {
 
   /** Requests are taken as they are, with all that agents add to them. */
   #connect(): acp.ClientConnection {
-    return acp
+    const client = acp
       .client()
       .onRequest("session/request_permission", record, ({ params }) =>
         this.sessions.listenerOf(params.sessionId).onPermission(params),
       )
       .onRequest("elicitation/create", record, ({ params }) =>
         this.sessions.listenerOf(params.sessionId).onElicitation(params),
-      )
-      .connect(this.#stream);
+      );
+    for (const method of this.agent.needsTools ? TOOL_METHODS : []) {
+      client.onRequest(method as string, record, ({ params }) =>
+        this.sessions.listenerOf(params.sessionId).onTool(method, params),
+      );
+    }
+    return client.connect(this.#stream);
   }
 
   async #awaitExit(): Promise<ProcessEnd> {

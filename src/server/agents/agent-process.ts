@@ -33,7 +33,8 @@ export class AgentProcess {
   /** What it was started with. */
   readonly env: NodeJS.ProcessEnv;
   readonly #child: ChildProcessWithoutNullStreams;
-  readonly #family: ProcessFamily;
+  /** It and all that it starts. */
+  readonly family: ProcessFamily;
   #ending: Promise<void> | undefined;
 
   static async start(program: AgentProgram): Promise<AgentProcess> {
@@ -51,7 +52,7 @@ export class AgentProcess {
     const { stdin, stdout, stderr } = child;
     this.env = env;
     this.#child = child;
-    this.#family = family;
+    this.family = family;
     this.input = stdin;
     this.output = stdout;
     let lastWords = "";
@@ -77,10 +78,10 @@ export class AgentProcess {
   }
 
   async #endStepByStep(): Promise<void> {
-    const known = this.#family.members();
+    const known = this.family.members();
     this.input.end();
     await Promise.race([this.exited, pause(END_STEP_MS)]);
-    await this.#family.end(END_STEP_MS, known);
+    await this.family.end(END_STEP_MS, known);
     this.#child.kill("SIGKILL");
     await this.exited;
   }

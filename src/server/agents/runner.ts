@@ -64,7 +64,10 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
   async function launch({ agent, folder, environment }: AgentStart): Promise<AgentConnection> {
     if (isClosing) throw new Error("The program is closing.");
     const program = { ...agent, cwd: folder, env: variablesOf(agent), family: everyone.branch() };
-    const starting = AgentProcess.start(program).then((process) => new AgentConnection(agent, process, log));
+    const identity = { ...agent, needsTools: !isOurs(agent) };
+    const starting = AgentProcess.start(program).then(
+      (process) => new AgentConnection(identity, process, log),
+    );
     const greeted = starting.then((connection) => connection.greet(options.version));
     const greeting = { environment, greeted };
     greetings.set(agent.id, greeting);
@@ -74,17 +77,21 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
     return starting;
   }
 
+  /** Whether it comes with the program, and not from the user. */
+  function isOurs(agent: AgentDescriptor): boolean {
+    return harnesses.agents.some(({ id }) => id === agent.id);
+  }
+
   /**
    * The agents that come with the program work in their session's folder, wherever they were started themselves. So they
    * are all started in the same one, and fit for any conversation. Of others nobody knows. This doesn't wait for anything,
    * or two who ask at the same time would each start one.
    */
   function startFor(agent: AgentDescriptor, folder: string | undefined): AgentStart {
-    const isOurs = harnesses.agents.some(({ id }) => id === agent.id);
     const start = { agent, environment: options.environmentOf(agent) };
     if (folder) {
       requireFolder(folder);
-      if (!isOurs) return { ...start, folder };
+      if (!isOurs(agent)) return { ...start, folder };
     }
     const empty = join(paths.runtimeDir, "empty");
     mkdirSync(empty, { recursive: true });

@@ -1,17 +1,22 @@
-import type * as acp from "@agentclientprotocol/sdk";
+import * as acp from "@agentclientprotocol/sdk";
 import type { SessionUpdate } from "#service-api/messages.ts";
+import type { ToolMethod } from "./client-tools.ts";
 
 /** Hears what the agent says and asks by itself in one session; the answers go back as they are. */
 export interface SessionListener {
   onUpdate(update: SessionUpdate): void;
   onPermission(request: Record<string, unknown>): Promise<acp.RequestPermissionResponse>;
   onElicitation(request: Record<string, unknown>): Promise<acp.CreateElicitationResponse>;
+  onTool(method: ToolMethod, request: Record<string, unknown>): Promise<unknown>;
 }
 
 const NOBODY: SessionListener = {
   onUpdate() {},
   onPermission: async () => ({ outcome: { outcome: "cancelled" } }),
   onElicitation: async () => ({ action: "cancel" }),
+  async onTool(method) {
+    throw acp.RequestError.methodNotFound(method);
+  },
 };
 
 /** Several sessions may live in one agent process, and each hears only what concerns it. */

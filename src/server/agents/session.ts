@@ -4,6 +4,7 @@ import type { ConfigOption, SessionInfo } from "#service-api/conversations.ts";
 import type { PromptResponse } from "#service-api/events.ts";
 import type { PermissionOption, PermissionToolCall, SessionUpdate } from "#service-api/messages.ts";
 import { type AgentConnection, SignInNeeded } from "./agent-connection.ts";
+import { ClientTools } from "./client-tools.ts";
 import { AgentFailure, type AgentSession, type AgentSessionEvents, type ToolServer } from "./port.ts";
 import { type Prompt, promptBlocks } from "./prompt-blocks.ts";
 import { SessionOffer } from "./session-offer.ts";
@@ -39,6 +40,7 @@ export class ProtocolSession implements AgentSession {
   readonly #connection: AgentConnection;
   readonly #events: AgentSessionEvents;
   readonly #offer: SessionOffer;
+  readonly #tools: ClientTools;
   /** Aborted when the running prompt is cancelled. */
   #cancelling = new AbortController();
   /** The end of what the agent has answered to the running prompt. */
@@ -52,7 +54,7 @@ export class ProtocolSession implements AgentSession {
     const endOpening = connection.sessions.beginOpening();
     try {
       const opened = await openOrResume(connection, request);
-      const session = new ProtocolSession(connection, opened, events);
+      const session = new ProtocolSession(connection, opened, request.cwd, events);
       const early = connection.sessions.add(session.id, session.#listener());
       for (const update of early) session.#offer.take(update);
       if (!opened.resumed) await session.#beginAsking();
@@ -65,6 +67,7 @@ export class ProtocolSession implements AgentSession {
   private constructor(
     connection: AgentConnection,
     { id, resumed, answer }: Opened,
+    folder: string,
     events: AgentSessionEvents,
   ) {
     this.id = id;
@@ -73,6 +76,14 @@ export class ProtocolSession implements AgentSession {
     this.#connection = connection;
     this.#events = events;
     this.#offer = new SessionOffer(answer);
+    this.#tools = new ClientTools({
+      ...events,
+      folder,
+      env: connection.env,
+      family: connection.family,
+      askPermission: async (request) =>
+        (await this.#unlessCancelled(() => events.onPermission(request)))?.optionId,
+    });
   }
 
   info(): SessionInfo {
@@ -184,6 +195,7 @@ export class ProtocolSession implements AgentSession {
         );
         return (answer ?? { action: "cancel" }) as acp.CreateElicitationResponse;
       },
+      onTool: (method, request) => this.#tools.answer(method, request),
     };
   }
 
@@ -200,6 +212,7 @@ export class ProtocolSession implements AgentSession {
       if (typeof text === "string") this.#lastWords = (this.#lastWords + text).slice(-KEPT_ANSWER);
     }
     this.#events.onUpdate(update);
+    this.#tools.watch(update);
   }
 
   /** Agents may still ask when they have been told to stop; nobody wants to be bothered with that. */
