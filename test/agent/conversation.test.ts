@@ -140,6 +140,24 @@ test("a turn that runs elsewhere shows as running at once and comes from the ser
   expect(runtime()).toMatchObject({ status: "idle" });
 });
 
+test("a prompt that the service has never heard stays in its place until it has", async () => {
+  const events = await follow();
+  const told = () => events.frame("queue/update", { items: [] });
+  transcript = [stored("earlier")];
+  onTurn = (turn) => turn.cut();
+  await send();
+  const later = { ...stored("later"), createdAt: Date.now() + 1_000 };
+  transcript = [stored("earlier"), later];
+  told();
+  const lost = [{ type: "user", content: "Go", status: "error" }, { type: "error" }];
+  await vi.waitFor(() => expect(messages()).toMatchObject([stored("earlier"), ...lost, later]), 2_000);
+
+  const heard = { ...later, id: "user-1", type: "user", content: "Go", status: "sent" } as const;
+  transcript = [stored("earlier"), heard];
+  told();
+  await vi.waitFor(() => expect(messages()).toEqual(transcript), 2_000);
+});
+
 const outcomes: [string, (turn: Exchange) => void, object[], string][] = [
   [
     "is stopped before it says anything",

@@ -70,7 +70,7 @@ export function createConversationEventsHandler(
     const fetched = await getMessages(conversationId).catch(() => undefined);
     if (!fetched || isDisposed || dispatcher.hasLocalStream(conversationId)) return;
     const { getMessages: current, setMessages } = useMessageStore.getState();
-    setMessages(conversationId, [...fetched, ...current(conversationId).filter(existsOnlyHere)]);
+    setMessages(conversationId, withOwnEntries(fetched, current(conversationId)));
   }
 
   function scheduleRefetch() {
@@ -148,7 +148,34 @@ export function createConversationEventsHandler(
   };
 }
 
+/** The service's transcript, and in it what exists only in this window. */
+function withOwnEntries(
+  fetched: readonly ConversationMessage[],
+  current: readonly ConversationMessage[],
+): ConversationMessage[] {
+  const merged = [...fetched];
+  for (const [index, message] of current.entries()) {
+    // The line behind a lost prompt tells why it was lost.
+    if (!isLostPrompt(message.type === "error" ? current[index - 1] : message, fetched)) continue;
+    const next = merged.findIndex(({ createdAt }) => createdAt > message.createdAt);
+    merged.splice(next < 0 ? merged.length : next, 0, message);
+  }
+  return [...merged, ...current.filter(isUnderWay)];
+}
+
 /** Open requests, and a prompt whose files still upload: the service knows nothing of it yet. */
-function existsOnlyHere(message: ConversationMessage): boolean {
+function isUnderWay(message: ConversationMessage): boolean {
   return awaitsUser(message) || (message.type === "user" && message.status === "sending");
+}
+
+/** One that the service has never heard, since it was away or has refused it. Here is the only copy of what was written. */
+function isLostPrompt(
+  message: ConversationMessage | undefined,
+  fetched: readonly ConversationMessage[],
+): boolean {
+  if (message?.type !== "user" || message.status !== "error") return false;
+  const { content, createdAt } = message;
+  return !fetched.some(
+    (other) => other.type === "user" && other.content === content && other.createdAt >= createdAt,
+  );
 }
