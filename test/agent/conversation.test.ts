@@ -152,7 +152,16 @@ test("a prompt that the service has never heard stays in its place until it has"
   const lost = [{ type: "user", content: "Go", status: "error" }, { type: "error" }];
   await vi.waitFor(() => expect(messages()).toMatchObject([stored("earlier"), ...lost, later]), 2_000);
 
-  const heard = { ...later, id: "user-1", type: "user", content: "Go", status: "sent" } as const;
+  const { turnId, createdAt, updatedAt } = later;
+  const heard = {
+    id: "user-1",
+    type: "user",
+    content: "Go",
+    status: "sent",
+    turnId,
+    createdAt,
+    updatedAt,
+  } as const;
   transcript = [stored("earlier"), heard];
   told();
   await vi.waitFor(() => expect(messages()).toEqual(transcript), 2_000);
