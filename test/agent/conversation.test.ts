@@ -152,16 +152,9 @@ test("a prompt that the service has never heard stays in its place until it has"
   const lost = [{ type: "user", content: "Go", status: "error" }, { type: "error" }];
   await vi.waitFor(() => expect(messages()).toMatchObject([stored("earlier"), ...lost, later]), 2_000);
 
-  const { turnId, createdAt, updatedAt } = later;
-  const heard = {
-    id: "user-1",
-    type: "user",
-    content: "Go",
-    status: "sent",
-    turnId,
-    createdAt,
-    updatedAt,
-  } as const;
+  const { createdAt } = later;
+  const times = { turnId: "T", createdAt, updatedAt: createdAt };
+  const heard: ConversationMessage = { ...times, id: "user-1", type: "user", content: "Go", status: "sent" };
   transcript = [stored("earlier"), heard];
   told();
   await vi.waitFor(() => expect(messages()).toEqual(transcript), 2_000);
