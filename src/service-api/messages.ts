@@ -81,6 +81,8 @@ export interface PermissionMessage {
   toolKind?: string;
   rawInput?: unknown;
   locations?: unknown;
+  /** What the call would change, as far as the agent tells. */
+  content?: unknown;
   options: PermissionOption[];
   raw: { sessionId: string; options: PermissionOption[] };
   createdAt: number;
@@ -137,6 +139,7 @@ export interface PermissionToolCall {
   kind?: string;
   rawInput?: unknown;
   locations?: unknown;
+  content?: unknown;
   [key: string]: unknown;
 }
 

@@ -91,10 +91,10 @@ async function sendAnswer(
 }
 
 function permissionPayload(entry: PermissionMessage): PermissionRequestPayload {
-  const { raw, requestId, callId, title, toolKind, rawInput, locations } = entry;
+  const { raw, requestId, callId, title, toolKind, rawInput, locations, content } = entry;
   return {
     ...raw,
     requestId,
-    toolCall: { toolCallId: callId, title, kind: toolKind, rawInput, locations },
+    toolCall: { toolCallId: callId, title, kind: toolKind, rawInput, locations, content },
   };
 }

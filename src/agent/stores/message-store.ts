@@ -132,6 +132,7 @@ export const useMessageStore = create<MessageState>()((set, get) => {
                 toolKind: toolCall?.kind,
                 rawInput: toolCall?.rawInput,
                 locations: toolCall?.locations,
+                content: toolCall?.content,
                 options,
                 raw: { sessionId, options },
                 createdAt: Date.now(),

@@ -113,7 +113,12 @@ function Talk({
       <div className="px-4 pb-4">
         <div className="mx-auto w-full max-w-[47rem]">
           {request && (
-            <PendingRequestPanel key={request.id} conversationId={conversationId} request={request} />
+            <PendingRequestPanel
+              key={request.id}
+              conversationId={conversationId}
+              request={request}
+              onStop={cancelTurn}
+            />
           )}
           {!request && failure}
           <div hidden={request !== undefined || Boolean(failure)}>
@@ -129,7 +134,8 @@ function Talk({
               onSend={(text) => sendMessage({ prompt: [{ type: "text", text }] })}
               onCancel={cancelTurn}
               leftTools={
-                !agentReady && (
+                !agentReady &&
+                !effectiveProcessing && (
                   <span role="status" className="flex items-center gap-2 px-2 text-muted-foreground text-xs">
                     <Spinner size={12} />
                     {t("acp.connecting")}

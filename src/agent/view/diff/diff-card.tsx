@@ -28,6 +28,8 @@ interface DiffCardProps {
   textGrowing?: boolean;
   /** Leaves out name and counts where they stand right above the card. */
   bare?: boolean;
+  /** For where buttons below must stay in sight. */
+  short?: boolean;
 }
 
 export function DiffCard({
@@ -38,6 +40,7 @@ export function DiffCard({
   contextLines = DIFF_CONTEXT_LINES,
   textGrowing,
   bare = false,
+  short = false,
 }: DiffCardProps) {
   const [before, after] = [oldText ?? "", newText ?? ""];
   const rows = useMemo(() => buildDiffRows(before, after), [before, after]);
@@ -68,7 +71,7 @@ export function DiffCard({
           />
         </div>
       )}
-      <div className="max-h-80 overflow-auto py-1">
+      <div className={classNames("overflow-auto py-1", short ? "max-h-56" : "max-h-80")}>
         <Suspense fallback={<DiffBody {...body} />}>
           <ColouredDiffBody {...body} language={language} textGrowing={textGrowing} />
         </Suspense>

@@ -5,6 +5,7 @@ import { Button } from "#ui/button.tsx";
 import { classNames } from "#ui/class-names.ts";
 import { Icon } from "#ui/icon.tsx";
 import { IconButton } from "#ui/icon-button.tsx";
+import { StopButton } from "./stop-button.tsx";
 
 export interface QuestionOption {
   id: string;
@@ -29,6 +30,7 @@ interface AskUserQuestionsPanelProps {
   otherMaxLength?: number;
   onCancel(): void;
   onSubmit(): void;
+  onStop(): void;
   submitLabel: string;
 }
 
@@ -46,6 +48,7 @@ export function AskUserQuestionsPanel({
   otherMaxLength = 500,
   onCancel,
   onSubmit,
+  onStop,
   submitLabel,
 }: AskUserQuestionsPanelProps) {
   const { t } = useTranslation("agent");
@@ -117,6 +120,7 @@ export function AskUserQuestionsPanel({
         )}
       </div>
       <div className="mt-3 flex justify-end gap-2 px-4">
+        <StopButton onStop={onStop} />
         <Button onClick={onCancel}>{t("common.cancel")}</Button>
         <Button
           variant="primary"

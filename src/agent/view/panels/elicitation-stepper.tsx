@@ -10,12 +10,13 @@ interface ElicitationStepperProps {
   message: string;
   questions: ElicitationQuestion[];
   onSubmit(action: "accept" | "cancel", content?: Record<string, unknown>): void;
+  onStop(): void;
 }
 
 const NO_ANSWER: AskUserAnswer = { selectedIds: [], otherValue: "" };
 
 /** Asks the questions of a form one by one. Give it the request's id as key, so that another form starts afresh. */
-export function ElicitationStepper({ message, questions, onSubmit }: ElicitationStepperProps) {
+export function ElicitationStepper({ message, questions, onSubmit, onStop }: ElicitationStepperProps) {
   const { t } = useTranslation("agent");
   const [index, setIndex] = useState(0);
   const [answers, setAnswers] = useState<Record<string, AskUserAnswer>>({});
@@ -43,6 +44,7 @@ export function ElicitationStepper({ message, questions, onSubmit }: Elicitation
       onSubmit={() =>
         isLast ? onSubmit("accept", foldAskUserAnswers(questions, answers)) : setIndex(index + 1)
       }
+      onStop={onStop}
       submitLabel={t(isLast ? "workspace.submit" : "workspace.next")}
     />
   );

@@ -1,6 +1,6 @@
 import type { ElicitationMessage, PermissionMessage } from "#service-api/messages.ts";
 import { useRespondElicitation, useRespondPermission } from "../../queries/answer-request.ts";
-import { pickCommand, pickPath, type ToolCallView } from "../tool-calls/readers.ts";
+import { readAskedFor } from "./asked-for.ts";
 import { ElicitationStepper } from "./elicitation-stepper.tsx";
 import { PermissionPanel } from "./permission-panel.tsx";
 import { readPermissionScope } from "./permission-scope.ts";
@@ -9,9 +9,12 @@ import { readPermissionScope } from "./permission-scope.ts";
 export function PendingRequestPanel({
   conversationId,
   request,
+  onStop,
 }: {
   conversationId: string;
   request: PermissionMessage | ElicitationMessage;
+  /** Ends the turn that asks. */
+  onStop(): void;
 }) {
   const { mutate: respondPermission } = useRespondPermission(conversationId);
   const { mutate: respondElicitation } = useRespondElicitation(conversationId);
@@ -22,24 +25,17 @@ export function PendingRequestPanel({
         message={request.message}
         questions={request.questions}
         onSubmit={(action, content) => respondElicitation({ requestId, action, content })}
+        onStop={onStop}
       />
     );
   }
   return (
     <PermissionPanel
-      title={request.title}
-      detail={permissionDetail(request)}
-      toolKind={request.toolKind}
+      {...readAskedFor(request)}
+      {...readPermissionScope(request.rawInput)}
       options={request.options}
       onSelect={(optionId) => respondPermission({ requestId, optionId })}
-      {...readPermissionScope(request.rawInput)}
+      onStop={onStop}
     />
   );
-}
-
-/** A command is what matters of a command, a file of everything else. */
-function permissionDetail({ toolKind, rawInput, locations }: PermissionMessage): string | undefined {
-  const command = pickCommand(rawInput);
-  if (toolKind === "execute" && command) return command;
-  return pickPath(rawInput, locations as ToolCallView["locations"]) ?? command;
 }

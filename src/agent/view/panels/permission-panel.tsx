@@ -9,7 +9,10 @@ import { Icon, type IconSource } from "#ui/icon.tsx";
 import { KeyHint } from "#ui/key-hint.tsx";
 import { Menu, MenuItem } from "#ui/menu.tsx";
 import { pageKeyIsFree } from "#ui/page-keys.ts";
+import { DiffCard } from "../diff/diff-card.tsx";
+import type { AskedFor } from "./asked-for.ts";
 import type { PermissionScope } from "./permission-scope.ts";
+import { StopButton } from "./stop-button.tsx";
 
 /** A reader who was just typing must not answer a question that appears under the keys. */
 const KEYS_IGNORED_MS = 300;
@@ -26,25 +29,24 @@ const PERMISSION_KIND_ICONS: Record<string, IconSource> = { allow_once: Check, a
 /** Kinds of calls whose verb stands before what they want to do. */
 const PERMISSION_VERB_KINDS = ["edit", "read", "execute", "search", "fetch"];
 
-interface PermissionPanelProps extends PermissionScope {
-  title?: string;
-  /** The command, or the file that the call touches. */
-  detail?: string;
-  toolKind?: string;
+interface PermissionPanelProps extends AskedFor, PermissionScope {
   options: PermissionOption[];
   onSelect(optionId: string): void;
+  onStop(): void;
 }
 
 /** What an agent wants to do, and the user's word on it. */
 export function PermissionPanel({
   title,
   detail,
-  toolKind = "",
+  diffs,
+  toolKind,
   forwarded,
   requesterAgentName,
   scope,
   options,
   onSelect,
+  onStop,
 }: PermissionPanelProps) {
   const { t } = useTranslation("agent");
   const { t: toolText } = useTranslation("harness-presentation");
@@ -88,14 +90,21 @@ export function PermissionPanel({
         {PERMISSION_VERB_KINDS.includes(toolKind) && (
           <span className="mr-2 text-muted-foreground">{toolText(`toolCall.${toolKind}.verb`)}</span>
         )}
-        {detail && title !== detail && title}
+        {title}
       </p>
-      {(detail ?? title) && (
+      {detail && (
         <pre className="mt-2.5 max-h-48 overflow-y-auto whitespace-pre-wrap rounded-lg border bg-code px-3 py-2 font-mono text-xs leading-5 [overflow-wrap:anywhere]">
-          {detail ?? title}
+          {detail}
         </pre>
       )}
+      {diffs.map((diff, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: one call may change a file in several places
+        <div key={index} className="mt-2.5">
+          <DiffCard {...diff} bare={diffs.length === 1} short />
+        </div>
+      ))}
       <div className="mt-3 flex flex-wrap justify-end gap-2">
+        <StopButton onStop={onStop} />
         {rejectOptions.map((option) => (
           <Button
             key={option.optionId}

@@ -14,6 +14,7 @@ import {
   ADDRESS_KEYS,
   contentText,
   diffsOf,
+  formatInput,
   isPending,
   pickCommand,
   pickPath,
@@ -44,7 +45,7 @@ export const KIND_BODIES: Record<string, ToolCallBody> = {
 function readBody(view: ToolCallView): ReactNode {
   const path = pickPath(view.rawInput, view.locations);
   if (path && PICTURES_AND_DOCUMENTS.test(path)) return null;
-  const text = contentText(view.content);
+  const text = contentText(view.content) ?? view.terminalOutput;
   if (path && text) {
     return (
       <CodeCard
@@ -234,12 +235,6 @@ function LabeledBlock({ label, value }: { label: string; value: string }) {
       </pre>
     </div>
   );
-}
-
-export function formatInput(rawInput: unknown): string | undefined {
-  if (rawInput === undefined || rawInput === null) return undefined;
-  if (typeof rawInput === "string") return rawInput || undefined;
-  return JSON.stringify(rawInput, null, 2);
 }
 
 function extensionLanguage(path: string): string {

@@ -61,7 +61,33 @@ export function pickPath(rawInput: unknown, locations?: ToolCallView["locations"
 }
 
 export function pickCommand(rawInput: unknown): string | undefined {
-  return pickString(rawInput, ["command", "cmd"]);
+  return pickString(rawInput, ["command", "cmd"]) ?? commandLine(rawInput);
+}
+
+/** Whether the call starts a program, whatever else its agent calls that. */
+export function isCommandLine(rawInput: unknown): boolean {
+  return commandLine(rawInput) !== undefined;
+}
+
+/** Some agents name a program and its arguments one by one, mostly a shell with the real command. */
+function commandLine(rawInput: unknown): string | undefined {
+  const words = isPlainObject(rawInput) ? rawInput.command : undefined;
+  if (!Array.isArray(words) || words.length === 0) return undefined;
+  const [program, option, script] = words.map(String);
+  const isScript =
+    words.length === 3 && /(^|[/\\])(ba|z|da)?sh$/.test(program ?? "") && /^-l?c$/.test(option ?? "");
+  return isScript ? script : words.map(quoted).join(" ");
+}
+
+function quoted(word: unknown): string {
+  return /^[\w@%+=:,./-]+$/.test(String(word)) ? String(word) : `'${String(word).replaceAll("'", `'\\''`)}'`;
+}
+
+/** The input of a tool that nobody knows, for the reader's eye. */
+export function formatInput(rawInput: unknown): string | undefined {
+  if (typeof rawInput === "string") return rawInput || undefined;
+  const isEmpty = rawInput === undefined || rawInput === null || JSON.stringify(rawInput) === "{}";
+  return isEmpty ? undefined : JSON.stringify(rawInput, null, 2);
 }
 
 export const SEARCH_KEYS = ["query", "q", "search"] as const;

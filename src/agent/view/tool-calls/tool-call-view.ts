@@ -1,6 +1,6 @@
 import { readHarnessMeta, readTerminalOutputData } from "#transcript/harness-meta.ts";
 import { isPlainObject, nonEmptyString } from "#transcript/values.ts";
-import type { ToolCallContent, ToolCallView } from "./readers.ts";
+import { isCommandLine, pickString, type ToolCallContent, type ToolCallView } from "./readers.ts";
 import { isWebSearchResult } from "./web-search.ts";
 
 /** Brings the tool calls of all agents into one shape. */
@@ -9,9 +9,8 @@ export function toToolCallView(call: Record<string, unknown>): ToolCallView {
   const content = Array.isArray(call.content)
     ? (call.content.filter(isPlainObject) as unknown as ToolCallContent[])
     : undefined;
-  const kind = nonEmptyString(call.kind) ?? "other";
   return {
-    kind: isWebSearchResult(title, content) ? "search" : kind,
+    kind: isWebSearchResult(title, content) ? "search" : kindOf(call),
     status: nonEmptyString(call.status),
     title,
     content,
@@ -21,6 +20,11 @@ export function toToolCallView(call: Record<string, unknown>): ToolCallView {
       : undefined,
     toolCallId: nonEmptyString(call.toolCallId) ?? "",
     toolName: readHarnessMeta(call, "claudeCode", "toolName"),
-    terminalOutput: readTerminalOutputData(call),
+    terminalOutput: readTerminalOutputData(call) ?? pickString(call.rawOutput, ["formatted_output"]),
   };
+}
+
+/** Codex does everything by commands, and calls those that list or search a search. */
+function kindOf({ kind, rawInput }: Record<string, unknown>): string {
+  return kind === "search" && isCommandLine(rawInput) ? "execute" : (nonEmptyString(kind) ?? "other");
 }

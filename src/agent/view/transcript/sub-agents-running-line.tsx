@@ -3,7 +3,7 @@ import type { HarnessNotice } from "#transcript/harness-notice.ts";
 import { isSubAgentActive } from "#transcript/sub-agent-fleet.ts";
 import { classNames } from "#ui/class-names.ts";
 import { Spinner } from "#ui/spinner.tsx";
-import { useMessageStore } from "../../stores/message-store.ts";
+import { awaitsUser, useMessageStore } from "../../stores/message-store.ts";
 import { useAcpRuntimeStore } from "../../stores/runtime-store.ts";
 
 /** Says that the agent is at work, and why when it makes the user wait. */
@@ -19,17 +19,18 @@ export function SubAgentsRunningLine({
   const running = useAcpRuntimeStore(
     (state) => state.subAgentFleetByConversation[conversationId]?.filter(isSubAgentActive).length ?? 0,
   );
-  // The dot behind growing text says the same.
-  const textGrows = useMessageStore((state) => {
+  // The dot behind growing text says the same, and a question says that nothing goes on.
+  const isTold = useMessageStore((state) => {
     const last = state.getMessages(conversationId).at(-1);
-    return last?.type === "assistant" && last.status === "streaming" && last.content !== "";
+    const textGrows = last?.type === "assistant" && last.status === "streaming" && last.content !== "";
+    return textGrows || (last !== undefined && awaitsUser(last));
   });
   if (!isProcessing && running === 0) return null;
   return (
     <div
       className={classNames(
         "flex h-8 items-center gap-2.5 text-muted-foreground text-xs",
-        textGrows && running === 0 && !notice && "opacity-0",
+        isTold && running === 0 && !notice && "opacity-0",
       )}
     >
       <span className="grid w-4 place-items-center">

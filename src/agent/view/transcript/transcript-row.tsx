@@ -13,6 +13,8 @@ interface TranscriptRowProps {
   node: TranscriptNode;
   /** The last entry of the whole transcript. */
   isLast?: boolean;
+  /** The page may leave it out while it is off screen, and take it for 120 px high until it has been there. */
+  isSkippable?: boolean;
   /** The turn is at work. */
   isProcessing?: boolean;
   stopped?: boolean;
@@ -34,7 +36,7 @@ export const TranscriptRow = memo(
           "-mx-2 px-2",
           // The page only remembers the height of a row that it has drawn under this rule.
           "[contain-intrinsic-height:auto_120px]",
-          !props.isLast && "[content-visibility:auto]",
+          props.isSkippable && "[content-visibility:auto]",
           isStep ? STEP_CLASSES : "py-2 first:pt-0 has-data-quiet-footer:-mb-6",
         )}
       >
@@ -45,6 +47,7 @@ export const TranscriptRow = memo(
   (before, after) =>
     sameNode(before.node, after.node) &&
     before.isLast === after.isLast &&
+    before.isSkippable === after.isSkippable &&
     before.isProcessing === after.isProcessing &&
     before.stopped === after.stopped &&
     before.showStopHint === after.showStopHint &&

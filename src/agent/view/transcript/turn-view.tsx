@@ -1,5 +1,5 @@
 import type { TFunction } from "i18next";
-import { memo, type ReactNode, useMemo, useState } from "react";
+import { memo, type ReactNode, useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { ConversationMessage } from "#service-api/messages.ts";
 import { editedFilesFromTurn } from "./edited-files.ts";
@@ -19,6 +19,9 @@ interface TurnViewProps {
   lastNodeKey?: string;
 }
 
+/** More would take longer to draw once again than a reader sees them. */
+const STEPS_SEEN_FOLDING = 20;
+
 /** While a turn runs all its steps show; after it the answer stands open and the steps behind one line. */
 export const TurnView = memo(function TurnView({
   turn,
@@ -28,7 +31,10 @@ export const TurnView = memo(function TurnView({
   lastNodeKey,
 }: TurnViewProps) {
   const { t } = useTranslation("agent");
-  const [collapsed, setCollapsed] = useState(true);
+  // The steps of a turn that has just ended are still open, and seen to fold: the answer below moves and doesn't jump.
+  const isShort = turn.body.length <= STEPS_SEEN_FOLDING;
+  const [collapsed, setCollapsed] = useState(!isActiveTurn || !isShort);
+  useEffect(() => setCollapsed(!isActiveTurn || !isShort), [isActiveTurn, isShort]);
   const editedFiles = useTurnEditedFiles(turn.body);
   const answerIndex = isActiveTurn ? -1 : finalAnswerIndex(turn.body);
   const answer = turn.body[answerIndex];
@@ -42,6 +48,7 @@ export const TurnView = memo(function TurnView({
         key={turn.body.indexOf(node)}
         node={node}
         isLast={isLast}
+        isSkippable={!isLast && !(folded && isShort)}
         isProcessing={!folded && processing}
         stopped={stopped}
         showStopHint={id === hintKey}

@@ -1,0 +1,39 @@
+import type { PermissionMessage } from "#service-api/messages.ts";
+import {
+  ADDRESS_KEYS,
+  diffsOf,
+  formatInput,
+  isCommandLine,
+  pickCommand,
+  pickPath,
+  pickString,
+  type ToolCallDiff,
+  type ToolCallView,
+} from "../tool-calls/readers.ts";
+
+/** What an agent wants to do, as far as its request tells. */
+export interface AskedFor {
+  toolKind: string;
+  /** In words. */
+  title?: string;
+  /** Word for word: the command, the address, the input of a tool that nobody knows. */
+  detail?: string;
+  diffs: ToolCallDiff[];
+}
+
+/** Whoever allows something must see it, so what will really happen comes before what the agent calls it. */
+export function readAskedFor(request: PermissionMessage): AskedFor {
+  const { toolKind = "other", title, rawInput } = request;
+  const diffs = diffsOf(request.content as ToolCallView["content"]);
+  const command = pickCommand(rawInput);
+  if (command && (toolKind === "execute" || isCommandLine(rawInput))) {
+    const purpose = pickString(rawInput, ["description", "reason"]) ?? title;
+    return { toolKind: "execute", title: purpose === command ? undefined : purpose, detail: command, diffs };
+  }
+  const path = pickPath(rawInput, request.locations as ToolCallView["locations"]) ?? diffs[0]?.path;
+  if (path && diffs.length > 0) return { toolKind, title: path, diffs };
+  const place = path ?? pickString(rawInput, ADDRESS_KEYS) ?? command;
+  const isPlain = toolKind !== "other" && place !== undefined;
+  if (isPlain) return { toolKind, detail: place, diffs };
+  return { toolKind, title, detail: place ?? formatInput(rawInput), diffs };
+}
