@@ -82,16 +82,13 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
     return harnesses.agents.some(({ id }) => id === agent.id);
   }
 
-  /**
-   * The agents that come with the program work in their session's folder, wherever they were started themselves. So they
-   * are all started in the same one, and fit for any conversation. Of others nobody knows. This doesn't wait for anything,
-   * or two who ask at the same time would each start one.
-   */
+  /** Doesn't wait for anything, or two who ask at the same time would each start an agent. */
   function startFor(agent: AgentDescriptor, folder: string | undefined): AgentStart {
-    const start = { agent, environment: options.environmentOf(agent) };
+    // Ours work in their session's folder, wherever they were started. Of others nobody knows.
+    const start = { agent, environment: options.environmentOf(agent), fitsAnyFolder: isOurs(agent) };
     if (folder) {
       requireFolder(folder);
-      if (!isOurs(agent)) return { ...start, folder };
+      return { ...start, folder };
     }
     const empty = join(paths.runtimeDir, "empty");
     mkdirSync(empty, { recursive: true });

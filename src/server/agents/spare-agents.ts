@@ -5,6 +5,8 @@ export interface AgentStart {
   agent: AgentDescriptor;
   /** The folder that its process is started in. */
   folder: string;
+  /** Whether that is of no importance for a conversation elsewhere. */
+  fitsAnyFolder: boolean;
   /** Changes whenever an agent that was started earlier would be another one. */
   environment: string;
 }
@@ -57,9 +59,11 @@ export class SpareAgents {
   }
 
   /** One that was started under other settings is of no use any more. */
-  #find({ agent, folder, environment }: AgentStart): Spare | undefined {
+  #find({ agent, folder, environment, fitsAnyFolder }: AgentStart): Spare | undefined {
     const spare = this.#spares.get(agent.id);
-    if (!spare || (spare.start.folder === folder && spare.start.environment === environment)) return spare;
+    const isFit =
+      spare?.start.environment === environment && (fitsAnyFolder || spare.start.folder === folder);
+    if (!spare || isFit) return spare;
     this.#end(spare);
     return undefined;
   }

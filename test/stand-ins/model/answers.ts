@@ -24,11 +24,22 @@ export function currentTurn(messages: Message[]): Turn {
   const said = messages[start];
   const since = messages.slice(start + 1).filter((message) => message.from === "tool");
   return {
-    prompt: spoken(said?.text ?? ""),
+    prompt: promptsIn(said?.text ?? "").at(-1) ?? "",
     sent: said?.text ?? "",
     pictures: said?.from === "user" ? said.pictures : 0,
     results: since.filter((result) => result.tool !== TOOL_SEARCH),
   };
+}
+
+/**
+ * When an answer was lost, the next prompt stands in the same message as the last one. The program's note on the time
+ * tells where it begins.
+ */
+function promptsIn(text: string): string[] {
+  return text
+    .split(/(?=<system-reminder>\s*It is )/)
+    .map(spoken)
+    .filter(Boolean);
 }
 
 /** Without the notes and files that agents put among the user's words, and without prompts that got no answer. */
@@ -69,9 +80,9 @@ function titleOf(text: string): string {
 
 function earlierPrompts(messages: Message[]): string {
   return messages
-    .filter((message) => message.from === "user" && spoken(message.text))
+    .flatMap((message) => (message.from === "user" ? promptsIn(message.text) : []))
     .slice(0, -1)
-    .map((message) => `- ${spoken(message.text)}`)
+    .map((prompt) => `- ${prompt}`)
     .join("\n");
 }
 
