@@ -320,16 +320,27 @@ test("options hold from before the first prompt on, also for the next process", 
   });
 });
 
-test("an agent that has lost its memory is told what was said", async () => {
-  const id = await create("forgetful");
+test("an agent is told once what it can't know: the user's time, and what it has forgotten", async () => {
+  const { id } = await client.createConversation({
+    backend: "forgetful",
+    cwd: "",
+    mcpServers: [],
+    extra: { cronTz: "Asia/Kolkata" },
+  });
+  const heard = async () => {
+    await send(id, "show prompt");
+    const answer = await lastAnswer(id);
+    return answer?.type === "assistant" ? answer.content : "";
+  };
+  const now = new Date().toLocaleDateString("en", { dateStyle: "full", timeZone: "Asia/Kolkata" });
+  expect(await heard()).toMatch(
+    new RegExp(`It is ${now} at \\d+:\\d+ .M. The user's time zone is Asia/Kolkata.`),
+  );
+  expect(await heard()).not.toContain("Kolkata");
   await send(id, "say The code is 4711");
   await send(id, "exit 0");
-  await send(id, "show prompt");
-  const answer = await lastAnswer(id);
-  expect(answer).toMatchObject({ content: expect.stringContaining("You: The code is 4711") });
-  // Only the first prompt needs it.
-  await send(id, "show prompt");
-  expect(await lastAnswer(id)).toMatchObject({ content: expect.not.stringContaining("4711") });
+  expect(await heard()).toContain("You: The code is 4711");
+  expect(await heard()).not.toContain("4711");
 });
 
 test("sub-agents are listed with what became of them", async () => {
