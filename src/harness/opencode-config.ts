@@ -1,4 +1,5 @@
 /** Hands OpenCode its whole configuration in one variable, so that keys never lie in its folder. */
+import { randomBytes } from "node:crypto";
 import { join } from "node:path";
 import type { EnvStrategy } from "#harness-contract/agents.ts";
 import { providerModelIds, providerModelOptions, providerProtocol } from "#service-api/model-options.ts";
@@ -35,6 +36,8 @@ export const opencodeEnvStrategy: EnvStrategy = {
     const skillDirs = agentAssetsList?.map((assets) => assets.skillsDir);
     return {
       OPENCODE_DISABLE_EXTERNAL_SKILLS: "1",
+      // It opens a port at which, without a password, everybody on the machine and many a web site could run commands.
+      OPENCODE_SERVER_PASSWORD: randomBytes(32).toString("hex"),
       ...agentEnv,
       ...maskAnthropicEnv(agentEnv),
       OPENCODE_CONFIG_CONTENT: buildOpencodeConfigContent(settings, identityPath, pluginPath, skillDirs),

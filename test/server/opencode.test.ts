@@ -1,11 +1,12 @@
 /** What the service has to do with a real agent of its own, beside the protocol that they speak. */
 import "../agent/page-globals.ts";
-import { existsSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, readlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { createAcpApiClient } from "#agent/client/acp-api-client.ts";
 import { buildOpencodeServerDefault } from "#harness/opencode.ts";
 import type { AgentDescriptor } from "#harness-contract/agents.ts";
+import { ProcessFamily } from "#server/agents/process-family.ts";
 import type { AcpEvent } from "#service-api/events.ts";
 import { scratchFolder, startService, type TestService } from "../fixtures/service.ts";
 import { MODEL_IDS, type StandInModel, startModel } from "../stand-ins/model.ts";
@@ -104,4 +105,28 @@ test("an attached file is read without asking, an attached picture is seen", asy
   expect(asked).toEqual([]);
   expect(JSON.stringify(answers)).toContain("4711");
   expect(answers.at(-1)).toMatchObject({ content: expect.stringContaining("Thank you for the picture") });
+});
+
+/** At which the agents listen, by what the system knows of their open files. */
+function agentPorts(): number[] {
+  const [address, state, number] = [1, 3, 9];
+  const listeners = readFileSync("/proc/net/tcp", "utf8")
+    .split("\n")
+    .map((line) => line.trim().split(/\s+/))
+    .filter((fields) => fields[state] === "0A");
+  const agents = new ProcessFamily(join(service.home, ".orvek")).members();
+  const files = agents.flatMap(({ pid }) =>
+    readdirSync(`/proc/${pid}/fd`).map((file) => readlinkSync(`/proc/${pid}/fd/${file}`)),
+  );
+  return listeners
+    .filter((fields) => files.includes(`socket:[${fields[number]}]`))
+    .map((fields) => Number.parseInt(fields[address]?.split(":")[1] ?? "", 16));
+}
+
+test("nobody else can use the port that the agent opens for itself", async () => {
+  const { id } = await conversation();
+  await client.getSessionInfo(id);
+  const ports = agentPorts();
+  expect(ports).not.toEqual([]);
+  for (const port of ports) expect((await fetch(`http://127.0.0.1:${port}/session`)).status).toBe(401);
 });
