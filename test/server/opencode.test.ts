@@ -107,6 +107,15 @@ test("an attached file is read without asking, an attached picture is seen", asy
   expect(answers.at(-1)).toMatchObject({ content: expect.stringContaining("Thank you for the picture") });
 });
 
+/** Files are closed while they are looked at. */
+function linkTarget(path: string): string {
+  try {
+    return readlinkSync(path);
+  } catch {
+    return "";
+  }
+}
+
 /** At which the agents listen, by what the system knows of their open files. */
 function agentPorts(): number[] {
   const [address, state, number] = [1, 3, 9];
@@ -116,7 +125,7 @@ function agentPorts(): number[] {
     .filter((fields) => fields[state] === "0A");
   const agents = new ProcessFamily(join(service.home, ".orvek")).members();
   const files = agents.flatMap(({ pid }) =>
-    readdirSync(`/proc/${pid}/fd`).map((file) => readlinkSync(`/proc/${pid}/fd/${file}`)),
+    readdirSync(`/proc/${pid}/fd`).map((file) => linkTarget(`/proc/${pid}/fd/${file}`)),
   );
   return listeners
     .filter((fields) => files.includes(`socket:[${fields[number]}]`))
