@@ -121,9 +121,10 @@ test("an agent that hears nothing while it works leaves the message in the queue
     backendMessage: "Stand-in can't be spoken to while it works. The message stays in the queue.",
   });
   expect(await queue(id)).toEqual([item]);
+  // While it is being stopped, it waits for the end.
   await client.cancelTurn(id, id);
-  await ended;
   const { message } = await client.steerPendingMessage(id, item?.id ?? "");
+  await ended;
   expect(message).toMatchObject({ content: "say Heard" });
   await expect.poll(async () => (await said(id)).slice(2)).toEqual(["say Heard", "Heard"]);
 });

@@ -71,6 +71,7 @@ export class LiveConversation {
   /** What the status goes back to when nothing runs and nobody is asked. */
   #restingStatus: ConversationStatus;
   #userText = "";
+  #isClosed = false;
 
   constructor(options: LiveConversationOptions) {
     const { conversation, store, initialStatus } = options;
@@ -140,6 +141,8 @@ export class LiveConversation {
     return this.#queue.deliver(queueItem, async ({ id, text, files = [] }) => {
       const words = { text, files };
       const begin = () => this.#begin({ ...words, queuedAs: id }).message;
+      // An agent that is being stopped would hear it and forget it.
+      if (this.#turn?.isStopping) await this.#ended;
       if (!this.#turn) return begin();
       try {
         await this.agent.steer(words);
@@ -155,6 +158,7 @@ export class LiveConversation {
   }
 
   #begin(prompt: PromptInput, stream?: EventStream): { message: UserMessage; ended: Promise<TurnEnd> } {
+    if (this.#isClosed) throw new ServiceFailure(503, "The conversation is being closed.");
     const message = this.#recorder.begin(randomUUID(), prompt);
     if (prompt.queuedAs) this.#queue.tell();
 
@@ -182,6 +186,7 @@ export class LiveConversation {
 
   /** Ends whatever runs, without waiting for the agent. */
   async close(end: TurnEnd): Promise<void> {
+    this.#isClosed = true;
     this.#stop({ end, patienceMs: 0 });
     await this.#ended;
     this.#requests.withdrawAll();
