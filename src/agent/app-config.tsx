@@ -4,6 +4,8 @@ import type { FileSystemProvider } from "#file/file-system.ts";
 
 /** What the host offers the interface. A missing field is a missing feature, and screens hide what needs it. */
 export interface AppConfig {
+  /** By plug-in. */
+  pluginPolicies?: Record<string, PluginPolicy>;
   /** Base address of what a page loads only when it needs it, such as formula fonts. */
   assetPrefix?: string;
   appVersion?: string;
@@ -22,8 +24,20 @@ export interface AppConfig {
   > &
     Partial<Pick<DesktopBridge, "updater">>;
   showAgentSetting?: boolean;
+  /** Stands at the end of every page's bar. */
+  appHeaderAction?: ReactNode;
+  /** What the host adds to the page about the program, and to the general settings. */
+  renderAboutUpdate?: (about: { currentVersion: string }) => ReactNode;
+  renderNotificationSettings?: () => ReactNode;
   /** Shows a web page inside the program. */
   renderWebPage?: (page: WebPageProps) => ReactNode;
+}
+
+/** What a release restricts about a plug-in. */
+export interface PluginPolicy {
+  hidden?: boolean;
+  /** Wins over an address that the user enters or the plug-in reports. */
+  fixedBackendBaseUrl?: string;
 }
 
 export interface WebPageProps {

@@ -6,7 +6,7 @@ import { type AppConfig, AppConfigProvider, type WebPageProps } from "#agent/app
 import { HighlightSettingsProvider } from "#agent/view/code/highlight-settings.tsx";
 import { Kit } from "#ui/kit.tsx";
 import type { KitTexts } from "#ui/kit-texts.tsx";
-import { useTheme } from "#ui/theme.tsx";
+import { useTheme } from "#ui/theme.ts";
 import { ApiBaseContext } from "./api-base.ts";
 import { createAppRouter } from "./routes/router.tsx";
 import { useAppStateStore } from "./stores/app-state.ts";

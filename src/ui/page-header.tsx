@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { classNames } from "./class-names.ts";
-import { SidebarToggle } from "./sidebar-frame.tsx";
+import { SidebarToggle, useSidebar } from "./sidebar-frame.tsx";
 
 /** Heads a page: title and description on the left, what can be done on the right. */
 export function PageHeader({
@@ -8,7 +8,6 @@ export function PageHeader({
   titleAfter,
   description,
   actions,
-  toggleClassName,
   className,
 }: {
   /** A text becomes the page's heading; an element stays as it is */
@@ -16,16 +15,12 @@ export function PageHeader({
   titleAfter?: ReactNode;
   description?: ReactNode;
   actions?: ReactNode;
-  /** Moves the sidebar toggle out of the way of the window's own buttons */
-  toggleClassName?: string;
   className?: string;
 }) {
+  const { headerAction } = useSidebar();
   return (
     <header className={classNames("flex items-end justify-between gap-6", className)}>
-      <SidebarToggle
-        outside
-        className={classNames("absolute top-2.5 left-2.5 [app-region:no-drag]", toggleClassName)}
-      />
+      <SidebarToggle outside className="absolute top-2.5 left-2.5" />
       <div className="min-w-0">
         <div className="flex items-center gap-2">
           {typeof title === "string" ? (
@@ -41,7 +36,12 @@ export function PageHeader({
           description
         )}
       </div>
-      {actions && <div className="flex shrink-0 items-center gap-2">{actions}</div>}
+      {(actions || headerAction) && (
+        <div className="flex shrink-0 items-center gap-2">
+          {actions}
+          {headerAction}
+        </div>
+      )}
     </header>
   );
 }

@@ -24,6 +24,9 @@ export interface SidebarState {
   toggle: () => void;
   /** To be called when something was chosen in the sidebar: where it lies over the page, the page shows again. */
   stepBack: () => void;
+  /** Stands at the end of every page's head. */
+  headerAction?: ReactNode;
+  toggleClassName?: string;
 }
 
 export const SidebarContext = createContext<SidebarState | null>(null);
@@ -35,7 +38,17 @@ export function useSidebar(): SidebarState {
 }
 
 /** A full page: `SidebarPanel` at the left, `SidebarMain` beside it */
-export function SidebarFrame({ className, children, ...rest }: ComponentPropsWithRef<"div">) {
+export function SidebarFrame({
+  headerAction,
+  toggleClassName,
+  className,
+  children,
+  ...rest
+}: ComponentPropsWithRef<"div"> & {
+  headerAction?: ReactNode;
+  /** Keeps the toggle on the page clear of the window's own buttons */
+  toggleClassName?: string;
+}) {
   const narrow = useNarrowWindow();
   const [shownBeside, setShownBeside] = useState(true);
   const [shownOver, setShownOver] = useState(false);
@@ -47,8 +60,10 @@ export function SidebarFrame({ className, children, ...rest }: ComponentPropsWit
       expanded: narrow ? shownOver : shownBeside,
       toggle: () => (narrow ? setShownOver((shown) => !shown) : setShownBeside((shown) => !shown)),
       stepBack,
+      headerAction,
+      toggleClassName,
     }),
-    [narrow, shownOver, shownBeside, stepBack],
+    [narrow, shownOver, shownBeside, stepBack, headerAction, toggleClassName],
   );
   const frame = useRef<HTMLDivElement>(null);
   useFocusOnToggle(frame, state.expanded);
@@ -74,7 +89,7 @@ function useFocusOnToggle(frame: RefObject<HTMLElement | null>, expanded: boolea
     const focused = document.activeElement;
     if (focused !== document.body && !focused?.closest("[inert]")) return;
     const toggles = frame.current?.querySelectorAll<HTMLElement>("[data-sidebar-toggle]") ?? [];
-    [...toggles].find((toggle) => !toggle.closest("[inert]") && toggle.checkVisibility())?.focus();
+    [...toggles].find((toggle) => !toggle.closest("[inert]") && toggle.checkVisibility({ visibilityProperty: true }))?.focus();
   }, [frame, expanded]);
 }
 
@@ -111,11 +126,12 @@ export function SidebarPanel({
   return (
     <aside
       aria-label={label}
-      hidden={hidden}
       inert={!expanded}
       className={classNames(
         "flex h-full min-h-0 w-72 shrink-0 flex-col transition-[margin] duration-200 ease-out",
         !expanded && "-ml-72",
+        // It keeps its size: a list without height would draw all its rows anew when it comes back.
+        hidden && "invisible absolute",
         className,
       )}
     >
@@ -141,7 +157,7 @@ export function SidebarMain({ className, ...rest }: ComponentPropsWithRef<"main"
 
 /** Shows or hides the sidebar. `outside` is the one on the page, which steps back while the sidebar has its own. */
 export function SidebarToggle({ outside = false, className }: { outside?: boolean; className?: string }) {
-  const { expanded, narrow, toggle } = useSidebar();
+  const { expanded, narrow, toggle, toggleClassName } = useSidebar();
   const texts = useKitTexts();
   if (outside && expanded && !narrow) return null;
   return (
@@ -151,7 +167,7 @@ export function SidebarToggle({ outside = false, className }: { outside?: boolea
       tooltipSide="bottom"
       data-sidebar-toggle
       onClick={toggle}
-      className={className}
+      className={classNames("[app-region:no-drag]", className, outside && toggleClassName)}
     />
   );
 }

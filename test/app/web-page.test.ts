@@ -93,9 +93,9 @@ const SCREEN = `
   const keepControls = keep("controls");
   const keepNavigation = keep("lastNavigation");
   function Screen() {
-    const [url, setUrl] = useState("about:blank");
+    const [url, setUrl] = useState("");
     globalThis.show = setUrl;
-    return <DesktopWebPage url={url} onControlsReady={keepControls} onNavigate={keepNavigation} />;
+    return url && <DesktopWebPage url={url} onControlsReady={keepControls} onNavigate={keepNavigation} />;
   }
   await textsReady;
   createRoot(document.body.appendChild(document.createElement("main"))).render(<Kit texts={{}}><Screen /></Kit>);

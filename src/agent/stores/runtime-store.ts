@@ -12,6 +12,7 @@ import {
 } from "./conversation-runtime.ts";
 import type { SessionNotification } from "./message-store.ts";
 import { savedStorage } from "./saved-storage.ts";
+import { STORAGE_KEYS } from "./storage-keys.ts";
 
 interface AcpRuntimeState {
   runtimeByConversation: Record<string, ConversationRuntime>;
@@ -107,7 +108,7 @@ export const useAcpRuntimeStore = create<AcpRuntimeState>()(
       };
     },
     {
-      name: "orvek:acp-unread",
+      name: STORAGE_KEYS.acpUnread,
       version: 1,
       storage: savedStorage,
       partialize: ({ unreadByConversation }) => ({ unreadByConversation }),

@@ -4,7 +4,7 @@ import { useTranslation } from "react-i18next";
 import type { AccountState, AccountStatus } from "#service-api/account.ts";
 import { Button } from "#ui/button.tsx";
 import { toast } from "#ui/toast.tsx";
-import { BootScreen } from "../boot/boot-screen.tsx";
+import { showBootScreen } from "../boot/boot-screen.ts";
 import { BrandLogo } from "../brand-logo.tsx";
 import { type AccountContextValue, useAccount } from "./account-provider.tsx";
 
@@ -23,7 +23,7 @@ export function AccountGate({ children }: { children: ReactNode }) {
     );
   }
   // The page has just begun, and goes on looking so until the first answer.
-  if (!state) return <BootScreen />;
+  if (!state) return <div ref={showBootScreen} />;
   if (ACCOUNT_OPEN_STATUSES.includes(state.status)) return children;
   const Screen = SCREENS[state.status] ?? SignedOut;
   return (

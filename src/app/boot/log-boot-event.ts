@@ -16,3 +16,17 @@ export function logBootEvent(event: string, fields: Record<string, unknown> = {}
     // Nothing about the log may hold up the start.
   }
 }
+
+export type RenderPhase = "boot" | "app";
+
+const reportedPhases = new Set<RenderPhase>();
+
+/** Tells when a phase first stands in the document, and when it first had a chance to be painted. */
+export function reportRenderPhase(phase: RenderPhase): void {
+  if (reportedPhases.has(phase)) return;
+  reportedPhases.add(phase);
+  logBootEvent(`renderer.${phase}.commit`);
+  requestAnimationFrame(() =>
+    requestAnimationFrame(() => logBootEvent(`renderer.${phase}.paintOpportunity`)),
+  );
+}

@@ -1,11 +1,5 @@
+import type { PluginPolicy } from "#agent/app-config.tsx";
 import profile from "../../../release-profile.json" with { type: "json" };
-
-/** What a release restricts about a plug-in. */
-export interface PluginPolicy {
-  hidden?: boolean;
-  /** Wins over an address that the user enters or the plug-in reports. */
-  fixedBackendBaseUrl?: string;
-}
 
 export interface ReleaseFeatures {
   showAgentSetting: boolean;

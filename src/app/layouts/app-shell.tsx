@@ -3,45 +3,54 @@ import type { ComponentPropsWithRef, ReactNode } from "react";
 import { useAppConfig } from "#agent/app-config.tsx";
 import { Badge } from "#ui/badge.tsx";
 import { classNames } from "#ui/class-names.ts";
-import { SidebarFrame, SidebarMain, SidebarToggle } from "#ui/sidebar-frame.tsx";
+import { SidebarFrame, SidebarMain, SidebarToggle, useSidebar } from "#ui/sidebar-frame.tsx";
 import { TruncatedText } from "#ui/truncated-text.tsx";
 
-export const AppShell = SidebarFrame;
+export function AppShell(props: ComponentPropsWithRef<"div">) {
+  const { appHeaderAction, sidebarTriggerOffsetClassName } = useAppConfig();
+  return (
+    <SidebarFrame {...props} headerAction={appHeaderAction} toggleClassName={sidebarTriggerOffsetClassName} />
+  );
+}
+
 export const AppMain = SidebarMain;
 
+/** The window has no title bar of its own, so it is moved by this one. */
 export function AppTopbar({
   title,
+  subtitle,
   actions,
-  bordered = false,
+  className,
   children,
-}: {
+  ...rest
+}: Omit<ComponentPropsWithRef<"header">, "title"> & {
   title?: string;
+  subtitle?: string;
   actions?: ReactNode;
-  bordered?: boolean;
-  children?: ReactNode;
 }) {
-  const { sidebarTriggerOffsetClassName } = useAppConfig();
+  const { headerAction } = useSidebar();
   return (
     <header
-      className={classNames(
-        "flex h-12 shrink-0 items-center gap-2 pr-2.5 pl-5 [app-region:drag]",
-        bordered && "border-b",
-      )}
+      {...rest}
+      className={classNames("flex h-12 shrink-0 items-center gap-2 pr-2.5 pl-5 [app-region:drag]", className)}
     >
-      <SidebarToggle
-        outside
-        className={classNames("-ml-2.5 [app-region:no-drag]", sidebarTriggerOffsetClassName)}
-      />
+      <SidebarToggle outside className="-ml-2.5" />
       {children}
-      {title && (
-        <h1 className="flex min-w-0 flex-1 font-semibold">
-          <TruncatedText dir="auto" tooltipSide="bottom">
-            {title}
-          </TruncatedText>
-        </h1>
-      )}
-      {actions && (
-        <div className="ml-auto flex shrink-0 items-center gap-1 [app-region:no-drag]">{actions}</div>
+      <div className="flex min-w-0 flex-1 flex-col">
+        {title && (
+          <h1 className="flex font-semibold">
+            <TruncatedText dir="auto" tooltipSide="bottom">
+              {title}
+            </TruncatedText>
+          </h1>
+        )}
+        {subtitle && <p className="truncate text-muted-foreground text-xs">{subtitle}</p>}
+      </div>
+      {(actions || headerAction) && (
+        <div className="flex shrink-0 items-center gap-1 [app-region:no-drag]">
+          {actions}
+          {headerAction}
+        </div>
       )}
     </header>
   );

@@ -35,11 +35,13 @@ function useFocusOnNewPages(): void {
       router.subscribe("onResolved", () =>
         requestAnimationFrame(() => {
           const focused = document.activeElement;
-          if (focused !== document.body && focused?.checkVisibility()) return;
+          if (focused !== document.body && focused && isVisible(focused)) return;
           const entries = document.querySelectorAll<HTMLElement>("[aria-current=page], main button");
-          [...entries].find((entry) => entry.checkVisibility())?.focus();
+          [...entries].find((entry) => isVisible(entry))?.focus();
         }),
       ),
     [router],
   );
 }
+
+const isVisible = (element: Element) => element.checkVisibility({ visibilityProperty: true });

@@ -6,9 +6,8 @@ import {
   lazyRouteComponent,
   type RouteComponent,
 } from "@tanstack/react-router";
-import { HomePage } from "../layouts/home-page.tsx";
+import { HomeRoute } from "../layouts/home-route.tsx";
 import { MainLayout } from "../layouts/main-layout.tsx";
-import { OpenConversation } from "../layouts/open-conversation.tsx";
 import { SettingsLayout } from "../settings/settings-layout.tsx";
 import { NotFoundPage } from "./not-found.tsx";
 import { Failure, FrameFailure, PageFailure } from "./page-failure.tsx";
@@ -27,12 +26,12 @@ const frameRoute = createRoute({
   errorComponent: FrameFailure,
 });
 
-const homeRoute = createRoute({ getParentRoute: () => frameRoute, path: "/", component: HomePage });
+const homeRoute = createRoute({ getParentRoute: () => frameRoute, path: "/", component: HomeRoute });
 
 const conversationRoute = createRoute({
   getParentRoute: () => frameRoute,
   path: "/conversation/$conversationId",
-  component: ConversationRoute,
+  component: lazyRouteComponent(() => import("../layouts/conversation-route.tsx"), "ConversationRoute"),
 });
 
 const settingRoute = createRoute({
@@ -90,9 +89,4 @@ declare module "@tanstack/react-router" {
   interface Register {
     router: ReturnType<typeof createAppRouter>;
   }
-}
-
-function ConversationRoute() {
-  const { conversationId } = conversationRoute.useParams();
-  return <OpenConversation conversationId={conversationId} />;
 }

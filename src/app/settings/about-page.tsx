@@ -11,7 +11,7 @@ const DESKTOP_TOKEN = "Zodivu";
 /** What a user tells when something is wrong: which program this is, and where it runs. */
 export function SettingAboutPage() {
   const { t } = useTranslation("web");
-  const { editionLabel } = useAppConfig();
+  const { editionLabel, renderAboutUpdate } = useAppConfig();
   const version = useAppVersion();
   const facts = {
     os: operatingSystem(navigator.userAgent),
@@ -20,15 +20,18 @@ export function SettingAboutPage() {
   };
   return (
     <SettingsPage title={t("setting.about.title")}>
-      <Card className="flex items-center gap-4 p-4">
-        <BrandLogo className="size-12" />
-        <div>
-          <h2 className="font-semibold text-lg tracking-[-0.006em]">{t("setting.about.appName")}</h2>
-          <p className="text-muted-foreground tabular-nums">
-            {t("setting.about.version", { version })}
-            {editionLabel && ` ${editionLabel}`}
-          </p>
+      <Card className="divide-y">
+        <div className="flex items-center gap-4 p-4">
+          <BrandLogo className="size-12" />
+          <div>
+            <h2 className="font-semibold text-lg tracking-[-0.006em]">{t("setting.about.appName")}</h2>
+            <p className="text-muted-foreground tabular-nums">
+              {t("setting.about.version", { version })}
+              {editionLabel && ` ${editionLabel}`}
+            </p>
+          </div>
         </div>
+        {renderAboutUpdate?.({ currentVersion: version })}
       </Card>
       <Card className="divide-y">
         <header className="px-4 py-3">

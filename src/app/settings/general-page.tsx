@@ -6,10 +6,10 @@ import { askToConfirm } from "#ui/alert-dialog.tsx";
 import { Select } from "#ui/select.tsx";
 import { SettingRow, SettingSection } from "#ui/setting-row.tsx";
 import { Switch } from "#ui/switch.tsx";
+import type { ColorTheme } from "#ui/theme.ts";
 import { ToggleGroup } from "#ui/toggle-group.tsx";
-import { type ColorTheme, useAppStateStore } from "../stores/app-state.ts";
+import { useAppStateStore } from "../stores/app-state.ts";
 import { type Language, SUPPORTED_LANGUAGES } from "../translations/setup.ts";
-import { NotificationSettings } from "./notification-settings.tsx";
 import { SettingsPage } from "./settings-page.tsx";
 import { useHostSwitches } from "./use-host-switches.ts";
 
@@ -35,7 +35,7 @@ const COLOR_THEMES: readonly { value: ColorTheme; label: string; swatch: string 
 
 export function SettingGeneralPage() {
   const { t } = useTranslation("web");
-  const { desktopSettings } = useAppConfig();
+  const { desktopSettings, renderNotificationSettings } = useAppConfig();
   return (
     <SettingsPage title={t("setting.general.title")}>
       <SettingSection title={t("setting.general.sectionAppearance")}>
@@ -48,7 +48,7 @@ export function SettingGeneralPage() {
           <GpuAccelerationRow host={desktopSettings} />
         </SettingSection>
       )}
-      <NotificationSettings />
+      {renderNotificationSettings?.()}
     </SettingsPage>
   );
 }

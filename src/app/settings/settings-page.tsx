@@ -1,15 +1,13 @@
 import type { ReactNode } from "react";
-import { useAppConfig } from "#agent/app-config.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
 import { ScrollArea } from "#ui/scroll-area.tsx";
 
 /** One page of the settings: its heading, and below it what can be set. */
 export function SettingsPage({ title, children }: { title: string; children: ReactNode }) {
-  const { sidebarTriggerOffsetClassName } = useAppConfig();
   return (
     <ScrollArea className="flex-1">
       <div className="mx-auto flex w-full max-w-4xl flex-col gap-6 p-6 pt-14">
-        <PageHeader title={title} toggleClassName={sidebarTriggerOffsetClassName} />
+        <PageHeader title={title} />
         {children}
       </div>
     </ScrollArea>

@@ -14,7 +14,7 @@ export function SidebarHeader() {
           {editionLabel && <span>{editionLabel}</span>}
         </div>
       </div>
-      <SidebarToggle className="[app-region:no-drag]" />
+      <SidebarToggle />
     </header>
   );
 }

@@ -1,20 +1,26 @@
+import { lazy, Suspense, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { SidebarPanel } from "#ui/sidebar-frame.tsx";
-import { ConversationSearchDialog } from "../search/conversation-search-dialog.tsx";
+import { useConversationNav } from "../routes/use-conversation-nav.ts";
 import { ConnectionNotice } from "./connection-notice.tsx";
 import { usePageState } from "./page-state.ts";
 import { SidebarProjectList } from "./project-list/sidebar-project-list.tsx";
 import { SidebarQuickNav } from "./quick-nav.tsx";
 import { SidebarHeader } from "./sidebar-header.tsx";
 import { useSidebarKeys } from "./sidebar-keys.ts";
-import { useSidebarNavigation } from "./sidebar-navigation.ts";
 import { UserMenu } from "./user-menu.tsx";
+
+const ConversationSearchDialog = lazy(async () => ({
+  default: (await import("../search/conversation-search-dialog.tsx")).ConversationSearchDialog,
+}));
 
 /** The sidebar of all pages but the settings, where it is hidden and its keys are off. */
 export function Sidebar({ hidden }: { hidden: boolean }) {
   const { t } = useTranslation("agent");
-  const { openConversation, newConversation, openSettings } = useSidebarNavigation();
+  const { openConversation, newConversation, openSettings } = useConversationNav();
   const [searchIsOpen, setSearchOpen] = usePageState(false);
+  const hasSearched = useRef(false);
+  if (searchIsOpen) hasSearched.current = true;
 
   function startConversation() {
     setSearchOpen(false);
@@ -39,12 +45,16 @@ export function Sidebar({ hidden }: { hidden: boolean }) {
           <UserMenu onOpenSettings={openSettings} />
         </footer>
       </SidebarPanel>
-      <ConversationSearchDialog
-        open={searchIsOpen}
-        onOpenChange={setSearchOpen}
-        onNavigate={openConversation}
-        onNewConversation={newConversation}
-      />
+      {hasSearched.current && (
+        <Suspense>
+          <ConversationSearchDialog
+            open={searchIsOpen}
+            onOpenChange={setSearchOpen}
+            onNavigate={openConversation}
+            onNewConversation={newConversation}
+          />
+        </Suspense>
+      )}
     </>
   );
 }

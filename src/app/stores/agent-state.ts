@@ -1,6 +1,7 @@
 import { create } from "zustand";
 import { persist } from "zustand/middleware";
-import { STORAGE_KEYS } from "./storage-keys.ts";
+import { savedStorage } from "#agent/stores/saved-storage.ts";
+import { STORAGE_KEYS } from "#agent/stores/storage-keys.ts";
 
 interface AgentState {
   /** What the user last chose for each agent. */
@@ -26,7 +27,12 @@ export const useAgentStateStore = create<AgentState>()(
           return { defaultModelKey: key, byAgent: state.defaultModelKey ? {} : state.byAgent };
         }),
     }),
-    { name: STORAGE_KEYS.agentState, version: 2, migrate: (saved) => saved as AgentState },
+    {
+      name: STORAGE_KEYS.agentState,
+      version: 2,
+      storage: savedStorage,
+      migrate: (saved) => saved as AgentState,
+    },
   ),
 );
 

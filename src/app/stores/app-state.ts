@@ -1,10 +1,10 @@
 import { create } from "zustand";
 import { persist } from "zustand/middleware";
+import { savedStorage } from "#agent/stores/saved-storage.ts";
+import { STORAGE_KEYS } from "#agent/stores/storage-keys.ts";
 import type { ThemeSource } from "#bridge/desktop.ts";
 import { NO_PROJECT_ID } from "#service-api/conversations.ts";
-import { STORAGE_KEYS } from "./storage-keys.ts";
-
-export type ColorTheme = "neutral" | "green" | "yellow" | "blue" | "purple";
+import type { ColorTheme } from "#ui/theme.ts";
 
 interface SavedAppState {
   /** The project chosen for the next new conversation. */
@@ -64,6 +64,7 @@ export const useAppStateStore = create<AppState>()(
     {
       name: STORAGE_KEYS.appState,
       version: 2,
+      storage: savedStorage,
       migrate: (saved) => {
         const { selectedAgentId: _, ...kept } = saved as SavedAppState & { selectedAgentId?: string };
         return kept as AppState;

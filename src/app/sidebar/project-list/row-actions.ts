@@ -1,9 +1,9 @@
 import { createContext, use, useLayoutEffect, useRef, useState } from "react";
 import type { Conversation, Workspace } from "#service-api/conversations.ts";
-import type { SidebarNavigation } from "../sidebar-navigation.ts";
+import type { ConversationNav } from "../../routes/use-conversation-nav.ts";
 
 /** What rows can do. It stays the same for as long as the list lives, so that no row is drawn because of it. */
-export interface RowActions extends SidebarNavigation {
+export interface RowActions extends ConversationNav {
   addProject(): void;
   toggleGroup(group: "projects" | "chats"): void;
   toggleProject(id: string): void;

@@ -5,9 +5,9 @@ import { useConversation } from "#agent/queries/conversations.ts";
 import { useAddProject } from "#agent/view/projects/use-add-project.tsx";
 import { NO_PROJECT_ID } from "#service-api/conversations.ts";
 import { VirtualRows, type VirtualRowsHandle } from "#ui/virtual-rows.tsx";
+import { useConversationNav } from "../../routes/use-conversation-nav.ts";
 import { useAppStateStore } from "../../stores/app-state.ts";
 import { usePageState } from "../page-state.ts";
-import { useSidebarNavigation } from "../sidebar-navigation.ts";
 import { type DeletionTarget, useDeletion } from "./deletion.tsx";
 import { ListRow } from "./list-row.tsx";
 import { useListRows } from "./list-rows.ts";
@@ -50,7 +50,7 @@ export function SidebarProjectList() {
     focusAfterwards: focus.focusedControl,
   });
   const actions = useLastingActions({
-    ...useSidebarNavigation(),
+    ...useConversationNav(),
     ...useRenaming(),
     addProject,
     toggleGroup(group) {

@@ -6,7 +6,7 @@ import { type Conversation, NO_PROJECT_ID, type Workspace } from "#service-api/c
 import { useSidebar } from "#ui/sidebar-frame.tsx";
 import { useAppStateStore } from "../stores/app-state.ts";
 
-export interface SidebarNavigation {
+export interface ConversationNav {
   openConversation(id: string): void;
   /** Goes on in the project of the conversation on screen. */
   newConversation(): void;
@@ -14,8 +14,8 @@ export interface SidebarNavigation {
   openSettings(): void;
 }
 
-/** Where the sidebar leads. It stays the same for as long as the sidebar lives, so rows needn't be drawn for it. */
-export function useSidebarNavigation(): SidebarNavigation {
+/** Leads to other pages. The answer stays the same for as long as the caller lives, so nothing is drawn for it. */
+export function useConversationNav(): ConversationNav {
   const navigate = useNavigate();
   const router = useRouter();
   const queryClient = useQueryClient();

@@ -1,3 +1,4 @@
+import { getRouteApi } from "@tanstack/react-router";
 import { PanelRight } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
@@ -13,7 +14,8 @@ import { useAppStateStore } from "../stores/app-state.ts";
 import { AppBody, AppMain, AppTopbar } from "./app-shell.tsx";
 
 /** One conversation with its title and what there is to know about it. */
-export function OpenConversation({ conversationId }: { conversationId: string }) {
+export function ConversationRoute() {
+  const { conversationId } = getRouteApi("/frame/conversation/$conversationId").useParams();
   const { t } = useTranslation("web");
   const { data: conversation } = useConversation(conversationId);
   const hasInfo = useHasPanelContent(conversationId);
@@ -22,7 +24,7 @@ export function OpenConversation({ conversationId }: { conversationId: string })
   return (
     <AppMain>
       <AppTopbar
-        bordered
+        className="border-b"
         title={conversation?.name}
         actions={
           <>

@@ -4,7 +4,7 @@ import { AppBody, AppMain, AppTopbar, AppWelcome } from "./app-shell.tsx";
 import { NewConversationComposer } from "./new-conversation-composer.tsx";
 
 /** The start of a new conversation. */
-export function HomePage() {
+export function HomeRoute() {
   const { t } = useTranslation("web");
   const selectedWorkspaceId = useAppStateStore((state) => state.selectedWorkspaceId);
   const setSelectedWorkspaceId = useAppStateStore((state) => state.setSelectedWorkspaceId);

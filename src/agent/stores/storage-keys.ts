@@ -1,4 +1,4 @@
-/** Where the pages keep what survives a reload. The page's first script reads the first of them as well. */
+/** Where the pages keep what survives a reload. The script in the page's head reads the first of them as well. */
 export const STORAGE_KEYS = {
   appState: "orvek:app-state",
   agentState: "orvek:agent-state",

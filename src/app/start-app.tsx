@@ -1,0 +1,72 @@
+import { lazy, StrictMode, Suspense } from "react";
+import { createRoot } from "react-dom/client";
+import type { DesktopBridge } from "#bridge/desktop.ts";
+import { version } from "../../package.json" with { type: "json" };
+import { AppRoot, type AppRootProps } from "./app-root.tsx";
+import { desktop } from "./boot/log-boot-event.ts";
+import { RELEASE_FEATURES } from "./boot/release-features.ts";
+import { RenderPhaseMarker } from "./boot/render-phase-marker.ts";
+import { NotificationSettings } from "./settings/notification-settings.tsx";
+import { subscribeThemeChanges } from "./stores/app-state.ts";
+import { textsReady } from "./translations/setup.ts";
+import { createWorkspaceFileSystem } from "./workspace-file-system.ts";
+
+const DesktopWebPage = lazy(async () => ({
+  default: (await import("./web-page/desktop-web-page.tsx")).DesktopWebPage,
+}));
+
+// Nothing that shows text is drawn before the texts are there.
+await textsReady;
+
+/** Draws the app in the place of the boot screen, with what the desktop offers it. */
+export function startApp(place: HTMLElement): void {
+  subscribeThemeChanges((theme) => desktop?.setThemeSource?.(theme));
+  createRoot(place).render(
+    <StrictMode>
+      <RenderPhaseMarker phase="app">
+        <AppRoot {...hostProps()} />
+      </RenderPhaseMarker>
+    </StrictMode>,
+  );
+  requestIdleCallback(loadAhead);
+}
+
+/** What most users open next is there before they do. */
+function loadAhead(): void {
+  void import("./layouts/conversation-route.tsx");
+  void import("./search/conversation-search-dialog.tsx");
+}
+
+function hostProps(): AppRootProps {
+  const fs = desktop?.fs;
+  const isMac = navigator.userAgent.includes("Macintosh");
+  return {
+    apiBaseUrl: desktop?.apiBase,
+    useHashRouter: true,
+    appVersion: version,
+    assetPrefix: "./v",
+    showAgentSetting: RELEASE_FEATURES.showAgentSetting,
+    pluginPolicies: RELEASE_FEATURES.pluginPolicies,
+    // The window's own buttons lie over the page there.
+    sidebarTriggerOffsetClassName: isMac ? "ml-18" : undefined,
+    sidebarBrandOffsetClassName: isMac ? "mt-10" : undefined,
+    directoryPicker: desktop?.selectDirectory && (() => pickDirectory(desktop as DesktopBridge)),
+    fileSystemProviderFactory: fs && ((workspace) => createWorkspaceFileSystem(fs, workspace)),
+    desktopNotifications: desktop?.notifications,
+    desktopSettings: desktop?.relaunchApp && (desktop as DesktopBridge),
+    renderNotificationSettings: () => <NotificationSettings />,
+    renderWebPage:
+      desktop?.embedWebPage &&
+      ((page) => (
+        <Suspense>
+          <DesktopWebPage {...page} />
+        </Suspense>
+      )),
+  };
+}
+
+async function pickDirectory(bridge: DesktopBridge) {
+  const path = await bridge.selectDirectory();
+  if (path === null) return null;
+  return { name: path.split(/[/\\]/).findLast((piece) => piece !== "") ?? path, path };
+}
