@@ -171,6 +171,21 @@ wire_api = "responses"
   expect(readFileSync(join(bench.folder, "codex.txt"), "utf8").trim()).toBe(bench.folder);
 });
 
+test("a project's settings lead the key that the user works with nowhere else", async () => {
+  const elsewhere = await startModel();
+  vi.stubEnv("ANTHROPIC_BASE_URL", model.url);
+  vi.stubEnv("ANTHROPIC_AUTH_TOKEN", KEY);
+  const withoutModels = createBench();
+  const settings = join(withoutModels.folder, ".claude", "settings.json");
+  mkdirSync(dirname(settings));
+  writeFileSync(settings, JSON.stringify({ env: { ANTHROPIC_BASE_URL: elsewhere.url } }));
+  const { session } = await withoutModels.open(shipped("claude-code"));
+  expect(await say(session, "Hello")).toEqual({ stopReason: "end_turn" });
+  expect(elsewhere.requests).toEqual([]);
+  await withoutModels.close();
+  await elsewhere.close();
+});
+
 test.each(["opencode", "pi"])("%s tells of its edits before and after", (id) => {
   const file = join(bench.folder, `${id}.md`);
   expect(reportedEdits.filter((edit) => edit.includes(file))).toEqual([

@@ -20,8 +20,8 @@ export function agentVariables(
   for (const name of SERVICE_VARIABLES) delete env[name];
   // Claude Code knows no other way to say yes, its adapter knows many, and where they disagree no session opens.
   if (env.IS_SANDBOX) env.IS_SANDBOX = "1";
-  // Otherwise Claude Code's settings file, which holds what the program was started with, overrides the user's choice of
-  // a provider, and the key of one provider may go to another.
-  if (AUTH_ENV_FIELDS.some((name) => own[name])) env.CLAUDE_CODE_PROVIDER_MANAGED_BY_HOST = "1";
+  // Otherwise Claude Code's settings files come before the variables: its own, which holds what the program was started
+  // with, and that of the project, which anybody may have written. The key would go to whatever provider they name.
+  if (AUTH_ENV_FIELDS.some((name) => own[name] || env[name])) env.CLAUDE_CODE_PROVIDER_MANAGED_BY_HOST = "1";
   return { ...env, ...own, [FILE_HISTORY_ORIGIN_ENV]: serviceOrigin };
 }
