@@ -7,6 +7,7 @@ import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { AgentFailure } from "#server/agents/port.ts";
 import { ProcessFamily } from "#server/agents/process-family.ts";
 import { readTerminalOutputData } from "#transcript/harness-meta.ts";
+import { readHarnessNotice } from "#transcript/harness-notice.ts";
 import { createBench, isRunning, say, until } from "./runner-bench.ts";
 
 let bench: ReturnType<typeof createBench>;
@@ -288,6 +289,21 @@ describe("a start", () => {
     await expect(bench.open(bench.standIn("--needs-login"))).rejects.toThrow(
       "Stand-in wants you to sign in first. These ways lead in:\n- Sign in: Run `stand-in login` in a terminal",
     );
+  });
+
+  test("has its user sign in only when he waits for it, and says so", async () => {
+    const agent = bench.standIn("--needs-login", "--login-in-browser");
+    const notices: unknown[] = [];
+    const onUpdate = (update: unknown) => notices.push(readHarnessNotice(update));
+    const open = (isAwaited: boolean) =>
+      bench.open(agent, { mayAskUser: () => isAwaited, events: { onUpdate } });
+    await expect(open(false)).rejects.toThrow("wants you to sign in first");
+    expect(notices).toEqual([]);
+    await open(true);
+    expect(notices.slice(0, 2)).toEqual([
+      { kind: "signingIn", ended: false },
+      { kind: "signingIn", ended: true },
+    ]);
   });
 
   test("can be given up", async () => {

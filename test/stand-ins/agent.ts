@@ -51,6 +51,7 @@
  * | --no-http           | accepts no tool servers over HTTP                                                          |
  * | --no-steering       | hears nothing while it works; otherwise it plays what it is told after the present scene   |
  * | --needs-login       | refuses sessions until someone signs in in a terminal                                      |
+ * | --login-in-browser  | can also be signed in by its client                                                        |
  * | --dies TEXT         | writes the text to its error output and exits with 1 at once                               |
  * | --stubborn          | ignores TERM and the end of its input                                                      |
  * | --reports-edits     | tells the service of its edits before and after, as OpenCode does                          |
@@ -78,6 +79,7 @@ const { values: switches } = parseArgs({
     "no-http": { type: "boolean", default: false },
     "no-steering": { type: "boolean", default: false },
     "needs-login": { type: "boolean", default: false },
+    "login-in-browser": { type: "boolean", default: false },
     dies: { type: "string" },
     stubborn: { type: "boolean", default: false },
     "reports-edits": { type: "boolean", default: false },
@@ -126,6 +128,7 @@ const STEER_METHOD = "_orvek/steer";
 
 const sessions = new Map<string, Session>();
 let clientCapabilities: unknown;
+let isSignedIn = !switches["needs-login"];
 
 const app = acp
   .agent({ name: "stand-in" })
@@ -153,9 +156,14 @@ const app = acp
               name: "Sign in",
               description: "Run `stand-in login` in a terminal",
             },
+            ...(switches["login-in-browser"] ? [{ id: "browser", name: "Sign in with a browser" }] : []),
           ]
         : [],
     };
+  })
+  .onRequest("authenticate", async () => {
+    isSignedIn = true;
+    return {};
   })
   .onRequest("session/new", ({ params, client }) =>
     opened(client, { ...emptySession(), ...opening(params) }, (session) => ({ sessionId: session.id })),
@@ -232,7 +240,7 @@ async function opened<Answer>(
   session: Session,
   answer: (session: Session) => Answer,
 ) {
-  if (switches["needs-login"]) throw acp.RequestError.authRequired();
+  if (!isSignedIn) throw acp.RequestError.authRequired();
   await pause(milliseconds(switches["slow-session"]));
   sessions.set(session.id, session);
   // Real agents don't wait for the answer to arrive either.

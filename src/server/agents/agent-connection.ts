@@ -201,8 +201,9 @@ export class AgentConnection {
 /** What the model provider said often stands behind a general message, or only among the details. */
 function failureText({ message, data }: acp.RequestError): string {
   const said = message.replace(/^Internal error(: )?/, "");
-  const details = typeof data === "string" ? data : (data as { details?: unknown } | undefined)?.details;
-  return said || (typeof details === "string" && details) || message;
+  const { details, message: cause } = Object(data) as { details?: unknown; message?: unknown };
+  const words = [said, data, details, cause].find((text) => typeof text === "string" && text !== "");
+  return typeof words === "string" ? words : message;
 }
 
 function record(params: unknown): Record<string, unknown> {

@@ -28,6 +28,8 @@ export interface OpenSessionRequest {
   cwd: string;
   /** The agent's own session from an earlier process; continued when the agent can. */
   resume?: string;
+  /** Whether somebody waits who could sign in. Asked when it comes to that. */
+  mayAskUser?(): boolean;
   signal?: AbortSignal;
 }
 

@@ -127,14 +127,14 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
 
   async function openSession(
     connection: AgentConnection,
-    { agent, conversationId, cwd, resume }: OpenSessionRequest,
+    { agent, conversationId, cwd, resume, mayAskUser = () => true }: OpenSessionRequest,
     events: AgentSessionEvents,
   ): Promise<ProtocolSession> {
     await connection.greet(options.version);
     const { http: httpSupported = false, sse: sseSupported = false } =
       connection.capabilities.mcpCapabilities ?? {};
     const servers = (await options.toolServers?.({ conversationId, httpSupported, sseSupported })) ?? [];
-    const request = { cwd, servers, meta: metaOf(agent), mayAskUser: true, ...(resume && { resume }) };
+    const request = { cwd, servers, meta: metaOf(agent), mayAskUser, ...(resume && { resume }) };
     const session = await ProtocolSession.open(connection, request, events);
     // Somebody may still wait for it, and would need a session of his own.
     if (!resume) void connection.learnOffer(cwd, () => offerOf(session));
@@ -176,7 +176,7 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
       const cwd = folder ?? start.folder;
       return consult(start, (connection) =>
         connection.learnOffer(cwd, async () => {
-          const request = { cwd, servers: [], meta: metaOf(agent), mayAskUser: false };
+          const request = { cwd, servers: [], meta: metaOf(agent), mayAskUser: () => false };
           const session = await ProtocolSession.open(connection, request, NOBODY);
           const offer = await offerOf(session);
           session.close();

@@ -3,21 +3,20 @@ import type * as acp from "@agentclientprotocol/sdk";
 import type { ConfigOption, SessionInfo } from "#service-api/conversations.ts";
 import type { PromptResponse } from "#service-api/events.ts";
 import type { PermissionOption, PermissionToolCall, SessionUpdate } from "#service-api/messages.ts";
+import { signInNotice } from "#transcript/harness-notice.ts";
 import { type AgentConnection, SignInNeeded } from "./agent-connection.ts";
 import { ClientTools } from "./client-tools.ts";
 import { AgentFailure, type AgentSession, type AgentSessionEvents, type ToolServer } from "./port.ts";
 import { type Prompt, promptBlocks } from "./prompt-blocks.ts";
 import { SessionOffer } from "./session-offer.ts";
 import type { SessionListener } from "./session-switchboard.ts";
-import { howToSignIn, openSignedIn } from "./sign-in.ts";
+import { howToSignIn, openSignedIn, type SignInHelp } from "./sign-in.ts";
 
-export interface SessionRequest {
+export interface SessionRequest extends Pick<SignInHelp, "mayAskUser"> {
   cwd: string;
   resume?: string;
   servers: ToolServer[];
   meta: Record<string, unknown> | undefined;
-  /** Whether somebody waits who could sign in. */
-  mayAskUser: boolean;
 }
 
 interface Opened {
@@ -53,7 +52,10 @@ export class ProtocolSession implements AgentSession {
   ): Promise<ProtocolSession> {
     const endOpening = connection.sessions.beginOpening();
     try {
-      const opened = await openOrResume(connection, request);
+      const opened = await openOrResume(connection, {
+        ...request,
+        onSignIn: (isWaiting) => events.onUpdate(signInNotice(isWaiting)),
+      });
       const session = new ProtocolSession(connection, opened, request.cwd, events);
       const early = connection.sessions.add(session.id, session.#listener());
       for (const update of early) session.#offer.take(update);
@@ -226,7 +228,10 @@ export class ProtocolSession implements AgentSession {
   }
 }
 
-async function openOrResume(connection: AgentConnection, request: SessionRequest): Promise<Opened> {
+async function openOrResume(
+  connection: AgentConnection,
+  request: SessionRequest & SignInHelp,
+): Promise<Opened> {
   const { cwd, servers, meta, resume } = request;
   const params = { cwd, mcpServers: servers, ...(meta && { _meta: meta }) };
   const ask = (method: string, more: object = {}) =>

@@ -4,13 +4,20 @@ import { AgentFailure } from "./port.ts";
 /** Enough for a user who has to type his password into a browser. */
 const SIGN_IN_LIMIT_MS = 120_000;
 
+export interface SignInHelp {
+  /** Whether somebody waits for the session. */
+  mayAskUser(): boolean;
+  /** The agent begins to wait for its user, or is done with that. */
+  onSignIn(isWaiting: boolean): void;
+}
+
 /**
  * Opens a session, and signs in when the agent asks for it and can do it without a terminal: with a key that lies in the
  * agent's variables, or by itself. The latter may open a browser, so it is only for when the user waits for the session.
  */
 export async function openSignedIn<T>(
   connection: AgentConnection,
-  { mayAskUser }: { mayAskUser: boolean },
+  { mayAskUser, onSignIn }: SignInHelp,
   open: () => Promise<T>,
 ): Promise<T> {
   try {
@@ -20,13 +27,16 @@ export async function openSignedIn<T>(
   }
   for (const method of connection.signInMethods) {
     const works =
-      method.type === "env_var" ? hasVariables(method.vars, connection.env) : !method.type && mayAskUser;
+      method.type === "env_var" ? hasVariables(method.vars, connection.env) : !method.type && mayAskUser();
     if (!works) continue;
+    if (!method.type) onSignIn(true);
     try {
       await connection.request("authenticate", { methodId: method.id }, SIGN_IN_LIMIT_MS);
       return await open();
     } catch (error) {
       if (!(error instanceof AgentFailure)) throw error;
+    } finally {
+      if (!method.type) onSignIn(false);
     }
   }
   throw new AgentFailure(howToSignIn(connection));

@@ -40,6 +40,7 @@ export class ConversationAgent {
   #hasWorked = false;
   #lastUsedAt = 0;
   #news = NO_NEWS;
+  #isAwaited = false;
 
   constructor(options: ConversationAgentOptions) {
     this.#options = options;
@@ -75,13 +76,18 @@ export class ConversationAgent {
     }
   }
 
-  /** One start at a time: whoever comes while the agent starts waits for the same one. */
-  async session(): Promise<AgentSession> {
+  /**
+   * One start at a time: whoever comes while the agent starts waits for the same one. An agent that wants its user to sign
+   * in may bother him only when he waits for it, not because he has begun to write.
+   */
+  async session({ isAwaited = false } = {}): Promise<AgentSession> {
+    this.#isAwaited ||= isAwaited;
     this.#lastUsedAt = Date.now();
     if (!this.#isWorking) this.endIfOutdated();
     if (this.#session) return this.#session;
     this.#opening ??= this.#open().finally(() => {
       this.#opening = undefined;
+      this.#isAwaited = false;
     });
     return this.#opening;
   }
@@ -153,6 +159,7 @@ export class ConversationAgent {
         agent: target.agent,
         conversationId: conversation.id,
         cwd: target.folder,
+        mayAskUser: () => this.#isAwaited,
         signal: life.signal,
         ...(earlier && { resume: earlier }),
       },

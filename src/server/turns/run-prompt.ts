@@ -27,7 +27,7 @@ export async function runPrompt(
   prompt: Prompt,
   stopped: Promise<StopOrder>,
 ): Promise<TurnEnd> {
-  const start = agent.session().then(
+  const start = agent.session({ isAwaited: true }).then(
     (session) => ({ session }),
     (error) => ({ end: agentFailed(describeError(error)) }),
   );

@@ -154,6 +154,8 @@ export const agent = {
     reconnecting: "连接中断，正在重连…",
     retryingNotice: "正在重试…",
     retryingNoticeCount: "正在重试（第 {{attempt}}/{{maxAttempts}} 次）…",
+    signInNotice: "智能体已在浏览器中打开登录页面，请登录后继续。",
+    silenceNotice: "模型已有 {{duration}} 没有回复",
     compactingNotice: "上下文接近上限，正在自动压缩…",
     compactionRunning: "正在压缩上下文…",
     compactionDone: "上下文已压缩",

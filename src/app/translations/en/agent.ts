@@ -158,6 +158,8 @@ export const agent = {
     reconnecting: "Connection lost, reconnecting…",
     retryingNotice: "Retrying…",
     retryingNoticeCount: "Retrying ({{attempt}}/{{maxAttempts}})…",
+    signInNotice: "The agent has opened a page in your browser. Sign in there to go on.",
+    silenceNotice: "The model hasn't answered for {{duration}}",
     compactingNotice: "Context nearing the limit, compacting automatically…",
     compactionRunning: "Compacting context…",
     compactionDone: "Context compacted",
