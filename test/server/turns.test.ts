@@ -117,7 +117,7 @@ const ends: Record<string, End> = {
   },
   "a failure before the first word": {
     prompt: "fail No model",
-    told: { message: "No model" },
+    told: { message: "No model", stopReason: "error" },
     stored: { content: "", stopReason: "error", error: "No model" },
     status: "failed",
   },
@@ -136,7 +136,7 @@ const ends: Record<string, End> = {
   "an agent that does not start": {
     agent: "dying",
     prompt: "say Never",
-    told: { message: expect.stringContaining("No licence.") },
+    told: { message: expect.stringContaining("No licence."), stopReason: "error" },
     stored: { content: "", stopReason: "error", error: expect.stringContaining("No licence.") },
     status: "failed",
   },
@@ -371,5 +371,7 @@ test("a prompt whose folder has gone names it", async () => {
   const { workspace } = (await client.getConversation(id)).extra;
   await client.getSessionInfo(id);
   rmSync(workspace, { recursive: true });
-  expect(await send(id, "say Lost")).toEqual({ message: `The folder ${workspace} no longer exists.` });
+  expect(await send(id, "say Lost")).toMatchObject({
+    message: `The folder ${workspace} no longer exists.`,
+  });
 });

@@ -93,11 +93,6 @@ export class Transcript {
     }
   }
 
-  /** Whether the agent has said or done anything yet. */
-  get hasAnswer(): boolean {
-    return this.#entries.some((entry) => entry.turnId === this.#turnId && entry.type !== "user");
-  }
-
   /** Answers the entry that has changed, with only that part of its text that isn't stored. */
   fold(update: Record<string, unknown>): StoredMessage | undefined {
     if (!this.#turnId) return undefined;

@@ -233,11 +233,10 @@ export class LiveConversation {
     turn.clock.stop();
     turn.isStopping = true;
     this.#requests.withdrawAll();
-    const { hasAnswer } = this.#recorder;
     const told = this.#recorder.end(end);
     this.#tellFleet();
     const { usage, editedFiles } = this.#recorder;
-    this.#send(lastFrame(this.#options.conversation.id, told, { usage, editedFiles, hasAnswer }));
+    this.#send(lastFrame(this.#options.conversation.id, told, { usage, editedFiles }));
     turn.reader?.end();
     this.#turn = undefined;
     this.#restingStatus = statusAfter(told);

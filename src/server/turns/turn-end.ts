@@ -74,19 +74,15 @@ export interface TurnOutcome {
   editedFiles: EditedFile[] | undefined;
 }
 
-export function lastFrame(
-  conversationId: string,
-  end: TurnEnd,
-  { hasAnswer, ...outcome }: TurnOutcome & { hasAnswer: boolean },
-): ConversationFrame {
+export function lastFrame(conversationId: string, end: TurnEnd, outcome: TurnOutcome): ConversationFrame {
   if ("response" in end) return completeFrame(conversationId, end.response, outcome);
   const { error: message, stopReason, errorKind } = end.failure;
   return {
     name: "error",
     payload: {
       message,
-      // With a stop reason the failure shows on the answer; without an answer its text has to stand by itself.
-      ...(hasAnswer && stopReason && { stopReason }),
+      // With it a window shows the failure just as the stored transcript does.
+      ...(stopReason && { stopReason }),
       ...(errorKind && { errorKind }),
     },
   };

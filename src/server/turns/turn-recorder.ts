@@ -71,11 +71,6 @@ export class TurnRecorder {
     return this.#fleet;
   }
 
-  /** Whether the agent has said or done anything in the present turn. */
-  get hasAnswer(): boolean {
-    return this.#transcript.hasAnswer;
-  }
-
   get hasUnsavedEnd(): boolean {
     return this.#saveEnd !== undefined;
   }

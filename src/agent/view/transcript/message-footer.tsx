@@ -5,6 +5,7 @@ import { classNames } from "#ui/class-names.ts";
 import { Icon } from "#ui/icon.tsx";
 import { CopyButton } from "../code/copy-button.tsx";
 import { formatMessageTime } from "./format-time.ts";
+import { providerWords } from "./provider-words.ts";
 
 export function MessageFooter({ message, stopped }: { message: AssistantMessage; stopped: boolean }) {
   const hasText = message.content.trim() !== "";
@@ -13,7 +14,10 @@ export function MessageFooter({ message, stopped }: { message: AssistantMessage;
     <div
       // Shows only under the pointer, and then in the room between two turns.
       data-quiet-footer={stopped ? undefined : ""}
-      className="flex min-h-6 items-start gap-2 text-muted-foreground text-xs"
+      className={classNames(
+        "flex min-h-6 items-start gap-2 text-muted-foreground text-xs",
+        stopped && hasText && "mt-2",
+      )}
     >
       {stopped && <StopReasonLine {...message} />}
       {hasText && (
@@ -28,11 +32,13 @@ export function MessageFooter({ message, stopped }: { message: AssistantMessage;
 
 /** Why an answer ended early, with the provider's own words where they say more than we do. */
 export function StopReasonLine({
+  content,
   stopReason,
-  error,
+  error = "",
   errorKind,
-}: Pick<AssistantMessage, "stopReason" | "error" | "errorKind">) {
+}: Pick<AssistantMessage, "content" | "stopReason" | "error" | "errorKind">) {
   const { t } = useTranslation("agent");
+  const words = providerWords(error);
   const byUser = stopReason === "user_cancel";
   const reason = errorKind
     ? t(`chat.errorKinds.${errorKind}`, { defaultValue: t("chat.stopReasons.error") })
@@ -50,9 +56,9 @@ export function StopReasonLine({
       <Icon of={byUser ? CircleStop : CircleAlert} size={14} className="mt-px" />
       <div className="min-w-0">
         <p>{reason}</p>
-        {error && error !== reason && (
+        {words && words !== reason && !content.includes(words) && (
           <p className="mt-0.5 line-clamp-6 whitespace-pre-line text-muted-foreground [overflow-wrap:anywhere]">
-            {error}
+            {words}
           </p>
         )}
       </div>
