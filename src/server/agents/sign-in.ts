@@ -3,6 +3,7 @@ import { AgentFailure } from "./port.ts";
 
 /** Enough for a user who has to type his password into a browser. */
 const SIGN_IN_LIMIT_MS = 120_000;
+const REMINDER_EVERY_MS = 3000;
 
 export interface SignInHelp {
   /** Whether somebody waits for the session. */
@@ -29,14 +30,18 @@ export async function openSignedIn<T>(
     const works =
       method.type === "env_var" ? hasVariables(method.vars, connection.env) : !method.type && mayAskUser();
     if (!works) continue;
-    if (!method.type) onSignIn(true);
+    const isForUser = !method.type;
+    if (isForUser) onSignIn(true);
+    // Whoever stops his prompt and sends another, or comes by another window, has not heard it yet.
+    const reminder = setInterval(() => isForUser && onSignIn(true), REMINDER_EVERY_MS);
     try {
       await connection.request("authenticate", { methodId: method.id }, SIGN_IN_LIMIT_MS);
       return await open();
     } catch (error) {
       if (!(error instanceof AgentFailure)) throw error;
     } finally {
-      if (!method.type) onSignIn(false);
+      clearInterval(reminder);
+      if (isForUser) onSignIn(false);
     }
   }
   throw new AgentFailure(howToSignIn(connection));
