@@ -48,6 +48,16 @@ const CASES: [string, Record<string, unknown>, { line: string; opens: boolean }]
     { line: "Run command ls -la", opens: true },
   ],
   [
+    "Codex lists files by a command",
+    {
+      title: "List /w",
+      kind: "search",
+      rawInput: { command: ["/bin/bash", "-lc", "ls -la"] },
+      rawOutput: { formatted_output: "a.py" },
+    },
+    { line: "Run command ls -la", opens: true },
+  ],
+  [
     "a web search under another name",
     {
       title: "exa_web_search",
