@@ -40,7 +40,7 @@ export function CodeFrame({
   children: ReactNode;
 }) {
   return (
-    <div className="overflow-hidden rounded-lg border bg-code">
+    <div className="overflow-hidden rounded-lg border bg-code" dir="ltr">
       <div className="flex h-8 items-center border-b pr-1 pl-3 text-muted-foreground text-xs">
         <span className="min-w-0 flex-1 truncate">{language || "txt"}</span>
         {actions ?? <CodeActionLink code={code} />}

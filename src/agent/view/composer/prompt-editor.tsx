@@ -41,6 +41,7 @@ export function PromptEditor({
       // biome-ignore lint/a11y/noAutofocus: a new conversation begins with typing
       autoFocus={autoFocus}
       rows={1}
+      dir="auto"
       className={`field-sizing-content max-h-[40vh] w-full resize-none bg-transparent px-4 pt-3.5 pb-1.5 text-base outline-none [overflow-wrap:anywhere] ${className}`}
       onChange={(event) => onChange(event.target.value)}
       onKeyDown={(event) => {

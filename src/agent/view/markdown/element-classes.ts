@@ -4,14 +4,14 @@ const SHARED = {
   em: "italic",
   s: "line-through",
   code: "rounded-[4px] bg-tint/6 px-[5px] py-0.5 font-mono text-[0.86em] [overflow-wrap:anywhere]",
-  ul: "list-disc pl-5 marker:text-muted-foreground",
-  ol: "list-decimal pl-6 marker:text-muted-foreground marker:tabular-nums",
-  li: "pl-0.5 [&>*+*]:mt-2 [&>ol]:mt-1 [&>ul]:mt-1",
-  blockquote: "border-l-2 pl-4 text-muted-foreground [&>*+*]:mt-3",
+  ul: "list-disc ps-5 marker:text-muted-foreground",
+  ol: "list-decimal ps-6 marker:text-muted-foreground marker:tabular-nums",
+  li: "ps-0.5 [&>*+*]:mt-2 [&>ol]:mt-1 [&>ul]:mt-1 [&:has(>:is(p,div))+li]:mt-2",
+  blockquote: "border-s-2 ps-4 text-muted-foreground [&>*+*]:mt-3",
   hr: "my-6 border-t",
   img: "inline-block max-h-96 max-w-full rounded-lg",
-  th: "border-b px-3 py-1.5 text-left font-medium whitespace-nowrap first:pl-0 last:pr-0",
-  td: "border-b border-border/60 px-3 py-1.5 align-top first:pl-0 last:pr-0",
+  th: "border-b px-3 py-1.5 text-start font-medium whitespace-nowrap first:ps-0 last:pe-0",
+  td: "border-b border-border/60 px-3 py-1.5 align-top first:ps-0 last:pe-0",
 };
 
 export const ELEMENT_CLASSES: Record<string, string> = {

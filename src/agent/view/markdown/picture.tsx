@@ -1,7 +1,8 @@
-import { Image } from "lucide-react";
+import { Image, ImageOff } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Button } from "#ui/button.tsx";
+import { Icon } from "#ui/icon.tsx";
 
 export interface PictureProps {
   src: string;
@@ -21,6 +22,15 @@ export function Picture({ src, alt, title, className }: PictureProps) {
   const { t } = useTranslation("markdown");
   const host = foreignHost(src);
   const [isWanted, setIsWanted] = useState(false);
+  const [hasFailed, setHasFailed] = useState(false);
+  if (hasFailed) {
+    return (
+      <span className="text-muted-foreground" title={src}>
+        <Icon of={ImageOff} size={14} className="mr-1.5 inline-block align-[-0.1em]" />
+        {alt || src}
+      </span>
+    );
+  }
   if (host === undefined || isWanted || lookedAt.has(src)) {
     return (
       <img
@@ -30,6 +40,7 @@ export function Picture({ src, alt, title, className }: PictureProps) {
         alt={alt}
         loading="lazy"
         referrerPolicy="no-referrer"
+        onError={() => setHasFailed(true)}
       />
     );
   }

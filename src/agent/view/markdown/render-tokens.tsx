@@ -57,6 +57,8 @@ function renderToken(
   { renderers, htmlTags, classNames, options }: RenderSettings,
 ): ReactNode | ReactNode[] {
   const props: TokenProps = { ...attributesOf(token), key, className: classNames[token.tag] };
+  // Each paragraph, list and table runs as its own first word does: from the right in Arabic and Hebrew.
+  if (token.level === 0 && token.nesting > 0) props.dir = "auto";
   const component = htmlTags[token.tag];
   if (component && !token.hidden) return createElement(component, props, ...children);
   const renderer = renderers[token.type];

@@ -79,6 +79,7 @@ function UserMessageBody({ children }: { children: string }): ReactNode {
     <>
       <div
         ref={text}
+        dir="auto"
         className={classNames("whitespace-pre-wrap [overflow-wrap:anywhere]", !expanded && "line-clamp-2")}
       >
         {children}
