@@ -7,6 +7,9 @@ import { watchHand } from "./hand-watch.ts";
 const NEAR_BOTTOM_PX = 64;
 const AT_BOTTOM_PX = 2;
 const SCROLL_UP_TOLERANCE_PX = 1;
+const EDGE_PX = 24;
+/** How long a fold moves. */
+const UNFOLDING_MS = 220;
 
 /** Follows the newest output while the reader is at the end, and leaves a reader alone who has gone up. */
 export function StickToBottomScroller({
@@ -38,6 +41,19 @@ export function StickToBottomScroller({
 
   function stopFollowing() {
     Object.assign(reading.current, { follow: false, leftBottomOnce: true });
+  }
+
+  /** Brings what has opened at the lower edge into sight, as far as its own line stays there. */
+  function reveal(trigger: Element) {
+    const element = scroller.current;
+    const opened = trigger.getAttribute("aria-controls");
+    const panel = opened && document.getElementById(opened);
+    if (!element || !panel) return;
+    const view = element.getBoundingClientRect();
+    const hidden = panel.getBoundingClientRect().bottom + EDGE_PX - view.bottom;
+    const room = trigger.getBoundingClientRect().top - EDGE_PX - view.top;
+    const top = Math.min(hidden, room);
+    if (top > 0) element.scrollBy({ top, behavior: "smooth" });
   }
 
   function onScroll(isByHand: boolean) {
@@ -102,7 +118,10 @@ export function StickToBottomScroller({
           className="mx-auto w-full max-w-[48rem] px-6 pt-6"
           onClickCapture={(event) => {
             // Whoever opens something wants to read it where it stands.
-            if ((event.target as Element).closest("[aria-expanded]")) stopFollowing();
+            const trigger = (event.target as Element).closest("[aria-expanded]");
+            if (!trigger) return;
+            stopFollowing();
+            if (trigger.ariaExpanded === "false") setTimeout(() => reveal(trigger), UNFOLDING_MS);
           }}
         >
           {children}
