@@ -56,11 +56,14 @@ function installPackages() {
   if (packagesAreInstalled()) return;
   say("Installing the packages (about 2 GB, once) ...");
   // Not `npm ci`: some agents name packages for other systems that the registry doesn't have, so no lock file can.
-  const npm = spawnSync("npm", ["install", "--no-save", "--no-audit", "--no-fund", "--loglevel=error"], {
-    cwd: root,
-    stdio: "inherit",
-  });
-  if (npm.status !== 0)
+  npm("install", "--no-save", "--no-audit", "--no-fund", "--loglevel=error", "--ignore-scripts");
+  // The one package that has to set itself up. Others would compile what they bring along ready made.
+  npm("rebuild", "node");
+}
+
+function npm(...args) {
+  const run = spawnSync("npm", args, { cwd: root, stdio: "inherit" });
+  if (run.status !== 0)
     fail("The packages could not be installed. npm says why above; then run the command again.");
 }
 
@@ -73,6 +76,7 @@ function packagesAreInstalled() {
   } catch {
     // Nothing has been installed yet.
   }
+  if (!existsSync(join(root, "node_modules", ".bin", "node"))) return false;
   return Object.entries(wanted).every(([path, { optional, integrity }]) => {
     const present = installed[path];
     // Optional packages are left out where they are for another system.
