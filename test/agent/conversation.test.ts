@@ -149,7 +149,7 @@ test("a prompt that the service has never heard stays in its place until it has"
   const later = { ...stored("later"), createdAt: Date.now() + 1_000 };
   transcript = [stored("earlier"), later];
   told();
-  const lost = [{ type: "user", content: "Go", status: "error" }, { type: "error" }];
+  const lost = [{ type: "user", content: "Go", status: "error" }, { stopReason: "disconnect" }];
   await vi.waitFor(() => expect(messages()).toMatchObject([stored("earlier"), ...lost, later]), 2_000);
 
   const { createdAt } = later;

@@ -156,7 +156,7 @@ function withOwnEntries(
   const merged = [...fetched];
   for (const [index, message] of current.entries()) {
     // The line behind a lost prompt tells why it was lost.
-    if (!isLostPrompt(message.type === "error" ? current[index - 1] : message, fetched)) continue;
+    if (!isLostPrompt(message.type === "user" ? message : current[index - 1], fetched)) continue;
     const next = merged.findIndex(({ createdAt }) => createdAt > message.createdAt);
     merged.splice(next < 0 ? merged.length : next, 0, message);
   }

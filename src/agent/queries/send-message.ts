@@ -13,6 +13,7 @@ import { useMessageStore } from "../stores/message-store.ts";
 import { usePendingQueueStore } from "../stores/pending-queue-store.ts";
 import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
 import {
+  ConnectionLostError,
   joinPromptText,
   type PromptBlock,
   type TurnResponse,
@@ -100,7 +101,10 @@ export async function sendConversationMessage(
     const text = describeSendError(error);
     const { stopReason, errorKind } = error as { stopReason?: unknown; errorKind?: unknown };
     messages.markUserMessageFailed(conversationId, messageId);
-    if (nonEmptyString(stopReason)) {
+    if (error instanceof ConnectionLostError) {
+      // Just as the service will tell it when it is back.
+      messages.markAssistantFailed(conversationId, { stopReason: "disconnect" });
+    } else if (nonEmptyString(stopReason)) {
       messages.markAssistantFailed(conversationId, {
         stopReason: nonEmptyString(stopReason),
         errorKind: nonEmptyString(errorKind),

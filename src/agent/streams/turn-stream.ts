@@ -34,6 +34,11 @@ export class TurnStreamError extends Error {
   }
 }
 
+/** The service can't be heard any more. The turn may go on there, or have ended with it. */
+export class ConnectionLostError extends Error {
+  override name = "ConnectionLostError";
+}
+
 /**
  * Sends a prompt and hands on what the agent does until the turn is over. The request is never repeated: the service
  * would take a second one for a second prompt.
@@ -49,7 +54,7 @@ export function postMessageStream(
     const request = new AbortController();
     const coalescer = createChunkCoalescer((event) => deliverEvent(onEvent, event));
     const watchdog = createInactivityWatchdog(() =>
-      fail(new Error("Stream inactive: no frames received from server")),
+      fail(new ConnectionLostError("Stream inactive: no frames received from server")),
     );
     let hasEnded = false;
 
@@ -87,9 +92,10 @@ export function postMessageStream(
             end(() => resolve({ ...response, sessionId: conversationId }));
           }
         },
-        onclose: () => fail(new Error("Stream closed before the turn completed")),
+        onclose: () => fail(new ConnectionLostError("Stream closed before the turn completed")),
         onerror(error) {
-          throw error;
+          // So the browser calls a request that found nobody, or was cut.
+          throw error instanceof TypeError ? new ConnectionLostError(error.message) : error;
         },
       },
     ).catch(fail);

@@ -12,7 +12,7 @@ export type TurnEnd =
 export const CANCELLED: TurnEnd = { response: { stopReason: "cancelled" } };
 
 export const SERVICE_STOPPED: TurnEnd = {
-  failure: { stopReason: "disconnect", error: "The program was closed while the agent was working." },
+  failure: { stopReason: "disconnect", error: "The program has ended while the agent was working." },
   status: "interrupted",
 };
 
