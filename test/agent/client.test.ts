@@ -1,19 +1,20 @@
 import "./page-globals.ts";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type AcpApiClient, createAcpApiClient } from "#agent/client/acp-api-client.ts";
-import { createModelsClient, type ModelsClient } from "#agent/client/models-client.ts";
 import {
   getErrorMessage,
   isDuplicateWorkspacePathError,
   isNonRetryableHttpError,
 } from "#agent/client/service-errors.ts";
+import { createServiceClients, type ServiceClients } from "#agent/provider/client-context.ts";
 import { type Exchange, startScriptedService } from "./scripted-service.ts";
 
 let service: Awaited<ReturnType<typeof startScriptedService>>;
 let last: Exchange | undefined;
 let answer: (exchange: Exchange) => void;
 let client: AcpApiClient;
-let models: ModelsClient;
+let models: ServiceClients["models"];
+let others: ServiceClients;
 
 beforeAll(async () => {
   service = await startScriptedService((exchange) => {
@@ -21,7 +22,8 @@ beforeAll(async () => {
     answer(exchange);
   });
   client = createAcpApiClient({ baseUrl: `${service.origin}/` });
-  models = createModelsClient({ baseUrl: service.origin });
+  others = createServiceClients(service.origin);
+  models = others.models;
 });
 afterAll(() => service.stop());
 
@@ -61,6 +63,12 @@ const calls: [string, () => Promise<unknown>, unknown?][] = [
   ["GET /api/git/log?cwd=%2Fw", () => client.getLog("/w", 0)],
   ["PUT /api/models/default", () => models.setDefaultModel(null), { ref: null }],
   ["DELETE /api/models/providers/my%20own", () => models.deleteProvider("my own")],
+  ["POST /api/skills/my%20own/enable", () => others.skills.enableSkill("my own")],
+  [
+    "PUT /api/plugins/vantrel/models/a%2Fb/enabled",
+    () => others.plugin.setPluginModelEnabled("vantrel", "a/b", false),
+    { enabled: false },
+  ],
 ];
 
 test.each(calls)("%s", async (request, call, body) => {

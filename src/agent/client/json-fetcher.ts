@@ -26,3 +26,9 @@ export function createJsonFetcher(baseUrl: string): JsonFetcher {
 export function jsonBody(method: string, body: unknown): RequestInit {
   return { method, headers: { "content-type": "application/json" }, body: JSON.stringify(body) };
 }
+
+export function fileBody(file: File): RequestInit {
+  const body = new FormData();
+  body.append("file", file);
+  return { method: "POST", body };
+}

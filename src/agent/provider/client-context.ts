@@ -1,6 +1,11 @@
 import { createContext, useContext } from "react";
 import type { AcpApiClient } from "../client/acp-api-client.ts";
+import { createChannelClient } from "../client/channel-client.ts";
+import { createMcpClient } from "../client/mcp-client.ts";
 import { createModelsClient } from "../client/models-client.ts";
+import { createPluginsClient } from "../client/plugins-client.ts";
+import { createSkillsClient } from "../client/skills-client.ts";
+import { createSpecialistsClient } from "../client/specialists-client.ts";
 
 /** What a conversation's screens use of the service; a test or another host may put its own in place. */
 export type AcpTransport = Pick<
@@ -19,12 +24,17 @@ export type AcpTransport = Pick<
 >;
 
 /** The clients of the settings pages. */
-export interface ServiceClients {
-  models: ReturnType<typeof createModelsClient>;
-}
+export type ServiceClients = ReturnType<typeof createServiceClients>;
 
-export function createServiceClients(baseUrl: string): ServiceClients {
-  return { models: createModelsClient({ baseUrl }) };
+export function createServiceClients(baseUrl: string) {
+  return {
+    skills: createSkillsClient({ baseUrl }),
+    specialists: createSpecialistsClient({ baseUrl }),
+    models: createModelsClient({ baseUrl }),
+    channel: createChannelClient({ baseUrl }),
+    mcp: createMcpClient({ baseUrl }),
+    plugin: createPluginsClient({ baseUrl }),
+  };
 }
 
 export const AcpApiClientContext = createContext<AcpApiClient | undefined>(undefined);
@@ -50,4 +60,9 @@ export function useServiceClient<N extends keyof ServiceClients>(name: N): Servi
   return client;
 }
 
+export const useSkillsClient = () => useServiceClient("skills");
+export const useSpecialistsClient = () => useServiceClient("specialists");
 export const useModelsClient = () => useServiceClient("models");
+export const useChannelClient = () => useServiceClient("channel");
+export const useMcpClient = () => useServiceClient("mcp");
+export const usePluginClient = () => useServiceClient("plugin");

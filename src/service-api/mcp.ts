@@ -1,0 +1,42 @@
+/** Servers that give agents further tools. */
+
+export interface McpTool {
+  name: string;
+  description?: string;
+  inputSchema?: unknown;
+}
+
+export interface BuiltinMcpServer {
+  name: string;
+  transport: string;
+  /** The text that tells what it does, in the plug-in's own namespace when one is named. */
+  descriptionKey: string;
+  descriptionPluginId?: string;
+  tools?: McpTool[];
+}
+
+export interface McpCheck {
+  checkedAt: number;
+  status: "connected" | "failed";
+  tools: McpTool[];
+  error?: string;
+}
+
+export type McpConnection =
+  | { transport: "stdio"; command: string; args?: string[]; env?: Record<string, string> }
+  | { transport: "http" | "sse"; url: string; headers?: Record<string, string> };
+
+export type McpServerInput = { name: string } & McpConnection;
+
+export type McpServer = McpServerInput & {
+  id: string;
+  enabled: boolean;
+  sortIndex: number;
+  lastCheck?: McpCheck;
+};
+
+export interface McpServers {
+  builtin: BuiltinMcpServer[];
+  /** The user's own, by id. */
+  servers: Record<string, McpServer>;
+}
