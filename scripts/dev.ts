@@ -16,7 +16,7 @@ process.removeAllListeners("SIGTERM");
 await pages.listen();
 const address = pages.resolvedUrls?.local[0];
 if (!address) throw new Error("The page server has no address.");
-console.log(`Pages: ${address}`);
+console.log(`Pages: ${address}\nAll controls: ${address}controls.html`);
 // Two runs side by side must not share a service.
 const servicePort = process.env.ORVEK_SERVER_PORT ?? String(await freePort());
 process.exitCode = await withDisplay(join(root, "dist", "window.png"), (env) =>

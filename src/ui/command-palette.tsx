@@ -85,7 +85,7 @@ export function CommandPalette({
               setWaiting(true);
             }}
           >
-            <div className="flex h-12 shrink-0 items-center gap-2.5 border-b pr-2.5 pl-4">
+            <div className="flex h-12 shrink-0 items-center gap-2 border-b pr-2.5 pl-3">
               <Icon of={Search} className="text-muted-foreground" />
               <Command.Input
                 value={query}
@@ -132,7 +132,9 @@ export function CommandRow({
       className={classNames(menuRow, "min-h-8 data-[selected=true]:bg-accent", className)}
     >
       {icon && <Icon of={icon} className="text-muted-foreground" />}
-      <span className="min-w-0 flex-1 truncate">{children}</span>
+      <span dir="auto" className="min-w-0 flex-1 truncate">
+        {children}
+      </span>
       {end && <span className="shrink-0 text-muted-foreground text-xs">{end}</span>}
     </Command.Item>
   );

@@ -1,7 +1,7 @@
 import { ContextMenu as BaseContext } from "@base-ui/react/context-menu";
 import { Menu as Base } from "@base-ui/react/menu";
 import { Check, ChevronRight } from "lucide-react";
-import { type ReactElement, type ReactNode, useEffect, useRef } from "react";
+import { createContext, type ReactElement, type ReactNode, useContext, useEffect, useRef } from "react";
 import { classNames } from "./class-names.ts";
 import { Icon, type IconSource } from "./icon.tsx";
 import { MenuDetails } from "./menu-details.tsx";
@@ -88,13 +88,24 @@ function MenuPanel({
         collisionPadding={8}
         className="z-50 outline-none"
       >
-        <Base.Popup data-floating className={classNames(menuPanel, className)}>
+        <Base.Popup
+          data-floating
+          className={classNames(menuPanel, className)}
+          render={({ children, ...panel }, { open }) => (
+            <div {...panel}>
+              <IsOpen value={open}>{children}</IsOpen>
+            </div>
+          )}
+        >
           {children}
         </Base.Popup>
       </Base.Positioner>
     </Base.Portal>
   );
 }
+
+/** A menu that is opened again while it fades out keeps its entries. */
+const IsOpen = createContext(false);
 
 /** The panel that menus, selects and searched lists share */
 export const menuPanel =
@@ -130,17 +141,18 @@ export interface MenuItemProps extends RowProps {
 
 export function MenuItem({ onSelect, checked, keepOpen = false, details, ...row }: MenuItemProps) {
   const entry = useRef<HTMLElement>(null);
+  const isOpen = useContext(IsOpen);
 
   // The menu focuses its panel or first entry when it opens; the current entry takes over right after.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only what is current on opening counts
   useEffect(() => {
-    if (!checked) return;
+    if (!checked || !isOpen) return;
     const frame = requestAnimationFrame(() => {
       entry.current?.scrollIntoView({ block: "center" });
       entry.current?.focus({ preventScroll: true });
     });
     return () => cancelAnimationFrame(frame);
-  }, []);
+  }, [isOpen]);
 
   const item = (
     <Base.Item

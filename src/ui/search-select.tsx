@@ -181,7 +181,9 @@ function Options({ open, box, ref }: { open: boolean; box: HTMLElement | null; r
             style={{ transform: `translateY(${item.start}px)` }}
           >
             {option.icon && <Icon of={option.icon} className="text-muted-foreground" />}
-            <span className="min-w-0 flex-1 truncate">{option.label}</span>
+            <span dir="auto" className="min-w-0 flex-1 truncate">
+              {option.label}
+            </span>
             {option.note && <span className="shrink-0 text-muted-foreground text-xs">{option.note}</span>}
             <Base.ItemIndicator className="text-muted-foreground">
               <Icon of={Check} size={14} />

@@ -15,7 +15,7 @@ export function SettingSection({
 }) {
   return (
     <section className={classNames("flex flex-col gap-2", className)}>
-      {title && <h2 className="px-0.5 font-medium text-muted-foreground text-xs">{title}</h2>}
+      {title && <h2 className="font-medium text-muted-foreground text-xs">{title}</h2>}
       <Card className="divide-y">{children}</Card>
     </section>
   );

@@ -89,7 +89,9 @@ function useFocusOnToggle(frame: RefObject<HTMLElement | null>, expanded: boolea
     const focused = document.activeElement;
     if (focused !== document.body && !focused?.closest("[inert]")) return;
     const toggles = frame.current?.querySelectorAll<HTMLElement>("[data-sidebar-toggle]") ?? [];
-    [...toggles].find((toggle) => !toggle.closest("[inert]") && toggle.checkVisibility({ visibilityProperty: true }))?.focus();
+    [...toggles]
+      .find((toggle) => !toggle.closest("[inert]") && toggle.checkVisibility({ visibilityProperty: true }))
+      ?.focus();
   }, [frame, expanded]);
 }
 

@@ -18,6 +18,7 @@ const project = (id: string, path = `/home/${id}`, name = id): Workspace => ({ i
 function given({ inProject, chats, ...input }: Partial<ListInput> & Record<"inProject" | "chats", unknown>) {
   return buildListRows({
     projects: [project("a"), project("b")],
+    projectsFailed: false,
     projectsCollapsed: false,
     expandedProjectIds: ["a"],
     conversations: new Map(
@@ -39,6 +40,11 @@ const CASES: [string, Parameters<typeof given>[0], string][] = [
     "before the service has answered",
     { projects: undefined, inProject: undefined, chats: undefined },
     "p:header panel-gap s:header s:loading",
+  ],
+  [
+    "when the projects could not be loaded",
+    { ...AROUND, projects: undefined, projectsFailed: true },
+    "p:header p:no-projects p:failed panel-gap s:header s:empty",
   ],
   ["without anything", { ...AROUND, projects: [] }, "p:header p:no-projects panel-gap s:header s:empty"],
   [

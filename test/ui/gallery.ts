@@ -11,15 +11,14 @@ export async function openGallery(): Promise<{
   close: () => Promise<void>;
 }> {
   const outDir = await mkdtemp(join(tmpdir(), "gallery-"));
-  const root = resolve("src/ui/gallery");
-  const shared = { configFile: "vite.config.ts", root, logLevel: "error" } as const;
+  const shared = { configFile: "vite.config.ts", logLevel: "error" } as const;
   await build({
     ...shared,
     build: {
       outDir,
       emptyOutDir: true,
       minify: false,
-      rolldownOptions: { input: join(root, "gallery.html") },
+      rolldownOptions: { input: resolve("src/app/controls.html") },
     },
   });
   const server = await preview({ ...shared, build: { outDir }, preview: { port: 0, host: "127.0.0.1" } });
@@ -31,7 +30,7 @@ export async function openGallery(): Promise<{
     async visit(query = "") {
       const page = await browser.newPage({ viewport: { width: 1440, height: 1800 } });
       page.setDefaultTimeout(5000);
-      await page.goto(`${server.resolvedUrls?.local[0]}gallery.html${query}`);
+      await page.goto(`${server.resolvedUrls?.local[0]}controls.html${query}`);
       await page.getByRole("main").waitFor();
       return page;
     },

@@ -53,7 +53,7 @@ export function ConversationRoute() {
             conversationId={conversationId}
             className={
               info.floats
-                ? "absolute top-14 right-2 z-1 max-h-2/3 rounded-xl bg-popover shadow-md"
+                ? "absolute top-14 right-2 z-1 max-h-2/3 rounded-xl bg-popover shadow-md transition-[translate] duration-150 starting:translate-x-full"
                 : "border-l"
             }
           />

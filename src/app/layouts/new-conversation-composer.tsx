@@ -40,7 +40,7 @@ export function NewConversationComposer({
   const navigate = useNavigate();
   const input = useRef<ConversationInputHandle>(null);
   const [error, setError] = useState<string>();
-  const { agents, agent, selectAgent, isLoading, isUnreachable } = useAgentChoice();
+  const { agents, agent, selectAgent, isLoading, isUnreachable } = useActiveAgent();
   const models = useEffectiveModels();
   const { data: workspaces = [] } = useWorkspaceList();
   const hasProject = selectedWorkspaceId !== NO_PROJECT_ID;
@@ -153,7 +153,7 @@ export function NewConversationComposer({
 
 const RETRY_MS = 3000;
 
-function useAgentChoice() {
+function useActiveAgent() {
   const { data = [], isLoading, isLoadingError: isError, refetch } = useAgents();
   const { mutate: activateAgent } = useActivateAgent();
   const agents = data.filter((each) => each.available !== false && each.enabled !== false);

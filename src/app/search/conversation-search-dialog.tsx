@@ -54,7 +54,7 @@ function SearchPalette({ open, onOpenChange, onNavigate, onNewConversation }: Co
         end={<EditedTimeLabel record={conversation} />}
         onSelect={() => choose(() => onNavigate(conversation.id))}
       >
-        <bdi>{conversation.name}</bdi>
+        {conversation.name}
       </CommandRow>
     ));
   }
@@ -105,7 +105,7 @@ function SearchPalette({ open, onOpenChange, onNavigate, onNewConversation }: Co
       query={typed}
       onQueryChange={setTyped}
       pending={typed !== text || search.isLoading || search.isPlaceholderData}
-      className="w-[45rem]"
+      className="w-[60rem]"
     >
       {isSearching ? results() : recentConversations()}
     </CommandPalette>

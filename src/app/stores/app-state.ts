@@ -1,5 +1,6 @@
 import { create } from "zustand";
 import { persist } from "zustand/middleware";
+import { useShallow } from "zustand/react/shallow";
 import { savedStorage } from "#agent/stores/saved-storage.ts";
 import { STORAGE_KEYS } from "#agent/stores/storage-keys.ts";
 import type { ThemeSource } from "#bridge/desktop.ts";
@@ -72,6 +73,31 @@ export const useAppStateStore = create<AppState>()(
     },
   ),
 );
+
+/** Which sections of the sidebar are folded away. */
+export function usePanelCollapse() {
+  return useAppStateStore(
+    useShallow((state) => ({
+      projects: state.projectsPanelCollapsed,
+      scratch: state.scratchPanelCollapsed,
+      files: state.filesPanelCollapsed,
+      git: state.gitPanelCollapsed,
+      onToggleProjects: state.toggleProjectsPanel,
+      onToggleScratch: state.toggleScratchPanel,
+      onToggleFiles: state.toggleFilesPanel,
+      onToggleGit: state.toggleGitPanel,
+    })),
+  );
+}
+
+export function useExpandedProjects() {
+  return useAppStateStore(
+    useShallow((state) => ({
+      expandedProjectIds: state.expandedProjectIds,
+      onToggleProjectExpanded: state.toggleProjectExpanded,
+    })),
+  );
+}
 
 /** Calls the listener with each new theme; the answer ends that. */
 export function subscribeThemeChanges(listener: (theme: ThemeSource) => void): () => void {

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { WebPageProps } from "#agent/app-config.tsx";
 
 /** A web page where no desktop can embed it: the page around it neither sees nor steers where it goes. */
@@ -8,7 +8,10 @@ export function IframeWebPage({ url, onControlsReady, onNavigate }: WebPageProps
     onControlsReady?.({ goBack() {}, goForward() {}, reload: () => setReloads((count) => count + 1) });
     return () => onControlsReady?.(null);
   }, [onControlsReady]);
+  const reported = useRef<string>(undefined);
   useEffect(() => {
+    if (reported.current === url) return;
+    reported.current = url;
     onNavigate?.({ url, title: "", canGoBack: false, canGoForward: false });
   }, [url, onNavigate]);
   return (

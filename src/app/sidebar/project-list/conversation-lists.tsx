@@ -36,7 +36,9 @@ export function useConversationLists(workspaceIds: readonly string[]): Conversat
   );
   return {
     byProject: lists,
-    loaders: workspaceIds.map((id) => <ConversationsLoader key={id} workspaceId={id} onChange={onChange} />),
+    loaders: workspaceIds.map((id) => (
+      <WorkspaceConversationsLoader key={id} workspaceId={id} onChange={onChange} />
+    )),
     loadMore: (id) => lists.get(id)?.loadMore(),
     foldPages: (id) =>
       queryClient.setQueryData<ConversationPages>(
@@ -50,7 +52,7 @@ export function useConversationLists(workspaceIds: readonly string[]): Conversat
   };
 }
 
-const ConversationsLoader = memo(function ConversationsLoader({
+const WorkspaceConversationsLoader = memo(function WorkspaceConversationsLoader({
   workspaceId,
   onChange,
 }: {

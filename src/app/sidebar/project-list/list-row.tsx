@@ -33,7 +33,7 @@ export const ListRow = memo(function ListRow({
 
   switch (row.kind) {
     case "header":
-      return <GroupHeader group={row.group} collapsed={row.collapsed} />;
+      return <SidebarGroupHeader group={row.group} collapsed={row.collapsed} />;
     case "gap":
       return <div aria-hidden className="h-4" />;
     case "workspace":
@@ -77,7 +77,7 @@ export const ListRow = memo(function ListRow({
           label={t("git.loadFailed")}
           hint={t("acp.retry")}
           tabIndex={tabIndex}
-          onClick={() => actions.loadMore(row.workspaceId)}
+          onClick={() => (row.workspaceId ? actions.loadMore(row.workspaceId) : actions.reloadProjects())}
         />
       );
     case "pager":
@@ -106,7 +106,7 @@ export const ListRow = memo(function ListRow({
   }
 });
 
-function GroupHeader({ group, collapsed }: { group: "projects" | "chats"; collapsed: boolean }) {
+function SidebarGroupHeader({ group, collapsed }: { group: "projects" | "chats"; collapsed: boolean }) {
   const { t } = useTranslation("agent");
   const { addProject, toggleGroup } = useRowActions();
   return (

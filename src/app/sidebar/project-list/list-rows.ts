@@ -1,17 +1,23 @@
 import { replaceEqualDeep } from "@tanstack/react-query";
 import { useMemo, useRef } from "react";
 import { useWorkspaceList } from "#agent/queries/workspaces.ts";
+import { useServiceConnectionStore } from "#agent/stores/service-connection-store.ts";
 import { NO_PROJECT_ID } from "#service-api/conversations.ts";
-import { useAppStateStore } from "../../stores/app-state.ts";
+import { useExpandedProjects, usePanelCollapse } from "../../stores/app-state.ts";
 import { type ConversationLists, useConversationLists } from "./conversation-lists.tsx";
 import { buildListRows, type ListRow } from "./row-descriptions.ts";
 
 /** The rows as they are now, and the lists from which they are made. */
-export function useListRows(): { rows: readonly ListRow[]; lists: ConversationLists } {
-  const { data: projects } = useWorkspaceList();
-  const projectsCollapsed = useAppStateStore((state) => state.projectsPanelCollapsed);
-  const chatsCollapsed = useAppStateStore((state) => state.scratchPanelCollapsed);
-  const expandedProjectIds = useAppStateStore((state) => state.expandedProjectIds);
+export function useListRows(): {
+  rows: readonly ListRow[];
+  lists: ConversationLists;
+  reloadProjects(): void;
+} {
+  const { data: projects, isError, refetch } = useWorkspaceList();
+  // While the service is away nothing has failed yet.
+  const projectsFailed = useServiceConnectionStore((state) => !state.isLost) && isError;
+  const { projects: projectsCollapsed, scratch: chatsCollapsed } = usePanelCollapse();
+  const { expandedProjectIds } = useExpandedProjects();
   const lists = useConversationLists([
     ...(projectsCollapsed ? [] : expandedProjectIds),
     ...(chatsCollapsed ? [] : [NO_PROJECT_ID]),
@@ -21,6 +27,7 @@ export function useListRows(): { rows: readonly ListRow[]; lists: ConversationLi
   const rows = useMemo(() => {
     const next = buildListRows({
       projects,
+      projectsFailed,
       projectsCollapsed,
       expandedProjectIds,
       conversations,
@@ -28,7 +35,7 @@ export function useListRows(): { rows: readonly ListRow[]; lists: ConversationLi
     });
     // Rows that say the same as before are the same as before, so that only what has changed is drawn.
     return replaceEqualDeep(previous.current, next);
-  }, [projects, projectsCollapsed, expandedProjectIds, conversations, chatsCollapsed]);
+  }, [projects, projectsFailed, projectsCollapsed, expandedProjectIds, conversations, chatsCollapsed]);
   previous.current = rows;
-  return { rows, lists };
+  return { rows, lists, reloadProjects: () => void refetch() };
 }

@@ -13,6 +13,7 @@ export function NamedRow({
 }: {
   name: string;
   renaming: boolean;
+  /** The name stands behind an icon, or where one would be, and stays there. */
   indented?: boolean;
   /** Gets no blanks. Answers whether the name was taken. */
   onRename(name: string): Promise<boolean>;

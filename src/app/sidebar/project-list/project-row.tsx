@@ -31,6 +31,7 @@ export function ProjectRow({
     <NamedRow
       name={project.name}
       renaming={renaming}
+      indented
       onRename={async (name) => name === project.name || actions.renameProject(project.id, name)}
     >
       {(name) => (

@@ -5,6 +5,7 @@ import type { ConversationNav } from "../../routes/use-conversation-nav.ts";
 /** What rows can do. It stays the same for as long as the list lives, so that no row is drawn because of it. */
 export interface RowActions extends ConversationNav {
   addProject(): void;
+  reloadProjects(): void;
   toggleGroup(group: "projects" | "chats"): void;
   toggleProject(id: string): void;
   chooseFolder(projectId: string): void;

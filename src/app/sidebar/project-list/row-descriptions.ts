@@ -19,13 +19,16 @@ export type ListRow = { key: string } & (
   | { kind: "workspace"; workspace: Workspace; expanded: boolean; hint: string | undefined }
   | { kind: "session"; session: Conversation; workspaceId: string }
   /** Stands where conversations would. */
-  | { kind: "loading" | "empty" | "failed"; workspaceId: string }
+  | { kind: "loading" | "empty"; workspaceId: string }
+  /** Likewise, or below the projects that aren't there. */
+  | { kind: "failed"; workspaceId?: string }
   | { kind: "pager"; workspaceId: string; showLoadMore: boolean; showCollapse: boolean; isLoading: boolean }
 );
 
 export interface ListInput {
   /** Undefined until the service has told them. */
   projects: readonly Workspace[] | undefined;
+  projectsFailed: boolean;
   projectsCollapsed: boolean;
   expandedProjectIds: readonly string[];
   /** By project; those without a project stand under `NO_PROJECT_ID`. */
@@ -35,36 +38,42 @@ export interface ListInput {
 
 /** The whole list: the projects with their conversations, then the conversations without a project. */
 export function buildListRows(input: ListInput): ListRow[] {
-  const { projects, projectsCollapsed, expandedProjectIds, conversations, chatsCollapsed } = input;
+  const { projectsCollapsed, conversations, chatsCollapsed } = input;
   return [
     { key: "p:header", kind: "header", group: "projects", collapsed: projectsCollapsed },
-    ...(projects && !projectsCollapsed
-      ? buildProjectRows(projects, new Set(expandedProjectIds), conversations)
-      : []),
+    ...(projectsCollapsed ? [] : buildProjectRows(input)),
     { key: "panel-gap", kind: "gap" },
     { key: "s:header", kind: "header", group: "chats", collapsed: chatsCollapsed },
-    ...(chatsCollapsed ? [] : buildConversationRows(NO_PROJECT_ID, conversations.get(NO_PROJECT_ID))),
+    ...(chatsCollapsed ? [] : buildSessionListRows(NO_PROJECT_ID, conversations.get(NO_PROJECT_ID))),
   ];
 }
 
-function buildProjectRows(
-  projects: readonly Workspace[],
-  expandedIds: ReadonlySet<string>,
-  conversations: ReadonlyMap<string, LoadedConversations>,
-): ListRow[] {
-  if (projects.length === 0) return [{ key: "p:no-projects", kind: "noProjects" }];
+function buildProjectRows({
+  projects,
+  projectsFailed,
+  expandedProjectIds,
+  conversations,
+}: ListInput): ListRow[] {
+  if (!projects?.length) {
+    const isEmpty = projectsFailed || projects !== undefined;
+    return [
+      ...(isEmpty ? [{ key: "p:no-projects", kind: "noProjects" } as const] : []),
+      ...(projectsFailed ? [{ key: "p:failed", kind: "failed" } as const] : []),
+    ];
+  }
+  const expandedIds = new Set(expandedProjectIds);
   const hints = folderHints(projects);
   return projects.flatMap((workspace): ListRow[] => {
     const { id } = workspace;
     const expanded = expandedIds.has(id);
     return [
       { key: `p:ws:${id}`, kind: "workspace", workspace, expanded, hint: hints.get(id) },
-      ...(expanded ? buildConversationRows(id, conversations.get(id)) : []),
+      ...(expanded ? buildSessionListRows(id, conversations.get(id)) : []),
     ];
   });
 }
 
-function buildConversationRows(workspaceId: string, loaded: LoadedConversations | undefined): ListRow[] {
+function buildSessionListRows(workspaceId: string, loaded: LoadedConversations | undefined): ListRow[] {
   const isChat = workspaceId === NO_PROJECT_ID;
   const keyOf = (kind: string) => (isChat ? `s:${kind}` : `p:${kind}:${workspaceId}`);
   if (!loaded?.items.length) {

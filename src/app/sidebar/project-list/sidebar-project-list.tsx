@@ -6,7 +6,7 @@ import { useAddProject } from "#agent/view/projects/use-add-project.tsx";
 import { NO_PROJECT_ID } from "#service-api/conversations.ts";
 import { VirtualRows, type VirtualRowsHandle } from "#ui/virtual-rows.tsx";
 import { useConversationNav } from "../../routes/use-conversation-nav.ts";
-import { useAppStateStore } from "../../stores/app-state.ts";
+import { useAppStateStore, useExpandedProjects, usePanelCollapse } from "../../stores/app-state.ts";
 import { usePageState } from "../page-state.ts";
 import { type DeletionTarget, useDeletion } from "./deletion.tsx";
 import { ListRow } from "./list-row.tsx";
@@ -24,7 +24,7 @@ export function SidebarProjectList() {
   const { conversationId } = useParams({ strict: false });
   const { data: conversation } = useConversation(conversationId);
   const [renamingKey, setRenamingKey] = usePageState<string | undefined>(undefined);
-  const { rows, lists } = useListRows();
+  const { rows, lists, reloadProjects } = useListRows();
 
   const list = useRef<HTMLElement>(null);
   const virtualRows = useRef<VirtualRowsHandle>(null);
@@ -49,17 +49,16 @@ export function SidebarProjectList() {
     },
     focusAfterwards: focus.focusedControl,
   });
+  const { onToggleProjects, onToggleScratch } = usePanelCollapse();
+  const { onToggleProjectExpanded } = useExpandedProjects();
   const actions = useLastingActions({
     ...useConversationNav(),
     ...useRenaming(),
     addProject,
-    toggleGroup(group) {
-      const { toggleProjectsPanel, toggleScratchPanel } = useAppStateStore.getState();
-      if (group === "projects") toggleProjectsPanel();
-      else toggleScratchPanel();
-    },
+    reloadProjects,
+    toggleGroup: (group) => (group === "projects" ? onToggleProjects() : onToggleScratch()),
     toggleProject(id) {
-      useAppStateStore.getState().toggleProjectExpanded(id);
+      onToggleProjectExpanded(id);
       if (!useAppStateStore.getState().expandedProjectIds.includes(id)) lists.forget(id);
     },
     chooseFolder: useChooseFolder(),
