@@ -32,6 +32,7 @@ const TEST_TOOLS = [
   { package: "dunst", any: ["dunst"] },
   { package: "xdotool", any: ["xdotool"] },
   { package: "dbus-x11", any: ["dbus-launch"] },
+  { package: "systemd", any: ["busctl"] },
   { package: "git", any: ["git"] },
 ];
 const hasDisplay = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
