@@ -39,7 +39,6 @@ export function ConversationPage({ conversationId, placeholder, notFound }: Conv
       <Talk
         conversationId={conversationId}
         placeholder={placeholder}
-        agentReady={agentInit.isSuccess}
         failure={
           agentInit.isError && (
             <ConnectFailure
@@ -69,14 +68,15 @@ function ReconnectingLine({ conversationId }: { conversationId: string }) {
   );
 }
 
-/** What was said stays readable whatever the agent does; only the field to go on needs it. */
+/**
+ * What was said stays readable whatever the agent does. Nor does a prompt wait until it is known that the agent starts: the
+ * service starts it for the prompt.
+ */
 function Talk({
   conversationId,
   placeholder,
-  agentReady,
   failure,
-}: Omit<ConversationPageProps, "notFound"> & { agentReady: boolean; failure: ReactNode }) {
-  const { t } = useTranslation("agent");
+}: Omit<ConversationPageProps, "notFound"> & { failure: ReactNode }) {
   const messages = useMessageStore((state) => state.getMessages(conversationId));
   const { isLoading } = useConversationMessages(conversationId);
   const runtime = useAcpRuntimeStore((state) => state.getRuntime(conversationId));
@@ -128,20 +128,11 @@ function Talk({
               value={draft}
               onValueChange={keepDraft}
               placeholder={placeholder}
-              canSend={agentReady}
+              canSend={!isLoading}
               isStreaming={effectiveProcessing}
               isCancelling={runtime.status === "cancelling"}
               onSend={(text) => sendMessage({ prompt: [{ type: "text", text }] })}
               onCancel={cancelTurn}
-              leftTools={
-                !agentReady &&
-                !effectiveProcessing && (
-                  <span role="status" className="flex items-center gap-2 px-2 text-muted-foreground text-xs">
-                    <Spinner size={12} />
-                    {t("acp.connecting")}
-                  </span>
-                )
-              }
             />
           </div>
         </div>
