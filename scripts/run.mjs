@@ -16,8 +16,15 @@ const BROWSER = {
   any: ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"],
 };
 const DIALOGS = { package: "zenity", any: ["zenity", "kdialog"] };
+/** Without it Debian's browser starts for the superuser only; other browsers bring their own. */
+const BROWSER_SANDBOX = {
+  package: "chromium-sandbox",
+  any: ["google-chrome", "google-chrome-stable", "chromium-browser"],
+  files: ["/usr/lib/chromium/chrome-sandbox"],
+};
 const DESKTOP = [
   BROWSER,
+  BROWSER_SANDBOX,
   DIALOGS,
   { package: "xdg-utils", any: ["xdg-open"] },
   { package: "libnotify-bin", any: ["notify-send"] },
@@ -104,10 +111,10 @@ function installSystemPackages(needs) {
   }
 }
 
-function present(need) {
-  // Other systems keep their fonts elsewhere, and have some.
-  if (need.files) return !onPath("apt-get") || need.files.every((file) => existsSync(file));
-  return need.any.some(onPath);
+function present({ any = [], files }) {
+  if (any.some(onPath)) return true;
+  // Other systems than Debian keep their files elsewhere, and have them.
+  return files !== undefined && (!onPath("apt-get") || files.every((file) => existsSync(file)));
 }
 
 function onPath(program) {
