@@ -28,13 +28,8 @@ export function startApp(place: HTMLElement): void {
       </RenderPhaseMarker>
     </StrictMode>,
   );
-  requestIdleCallback(loadAhead);
-}
-
-/** What most users open next is there before they do. */
-function loadAhead(): void {
-  void import("./layouts/conversation-route.tsx");
-  void import("./search/conversation-search-dialog.tsx");
+  // What most users open next is there before they do.
+  requestIdleCallback(() => void import("./layouts/conversation-route.tsx"));
 }
 
 function hostProps(): AppRootProps {

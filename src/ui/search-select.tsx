@@ -120,7 +120,7 @@ export function SearchSelect({
             </Base.Empty>
             <Base.List
               ref={setBox}
-              className="max-h-72 min-h-0 overflow-y-auto overscroll-contain outline-none"
+              className="max-h-[294px] min-h-0 overflow-y-auto overscroll-contain outline-none"
             >
               <Options open={open} box={box} ref={rows} />
             </Base.List>

@@ -36,7 +36,9 @@ function useFocusOnNewPages(): void {
         requestAnimationFrame(() => {
           const focused = document.activeElement;
           if (focused !== document.body && focused && isVisible(focused)) return;
-          const entries = document.querySelectorAll<HTMLElement>("[aria-current=page], main button");
+          const entries = document.querySelectorAll<HTMLElement>(
+            "[aria-current=page], main :is(button, a[href])",
+          );
           [...entries].find((entry) => isVisible(entry))?.focus();
         }),
       ),

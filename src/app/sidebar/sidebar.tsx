@@ -1,7 +1,8 @@
-import { lazy, Suspense, useRef } from "react";
+import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { SidebarPanel } from "#ui/sidebar-frame.tsx";
 import { useConversationNav } from "../routes/use-conversation-nav.ts";
+import type { ConversationSearchDialog } from "../search/conversation-search-dialog.tsx";
 import { ConnectionNotice } from "./connection-notice.tsx";
 import { usePageState } from "./page-state.ts";
 import { SidebarProjectList } from "./project-list/sidebar-project-list.tsx";
@@ -10,17 +11,12 @@ import { SidebarHeader } from "./sidebar-header.tsx";
 import { useSidebarKeys } from "./sidebar-keys.ts";
 import { UserMenu } from "./user-menu.tsx";
 
-const ConversationSearchDialog = lazy(async () => ({
-  default: (await import("../search/conversation-search-dialog.tsx")).ConversationSearchDialog,
-}));
-
 /** The sidebar of all pages but the settings, where it is hidden and its keys are off. */
 export function Sidebar({ hidden }: { hidden: boolean }) {
   const { t } = useTranslation("agent");
   const { openConversation, newConversation, openSettings } = useConversationNav();
   const [searchIsOpen, setSearchOpen] = usePageState(false);
-  const hasSearched = useRef(false);
-  if (searchIsOpen) hasSearched.current = true;
+  const SearchDialog = useSearchDialog(searchIsOpen);
 
   function startConversation() {
     setSearchOpen(false);
@@ -45,16 +41,35 @@ export function Sidebar({ hidden }: { hidden: boolean }) {
           <UserMenu onOpenSettings={openSettings} />
         </footer>
       </SidebarPanel>
-      {hasSearched.current && (
-        <Suspense>
-          <ConversationSearchDialog
-            open={searchIsOpen}
-            onOpenChange={setSearchOpen}
-            onNavigate={openConversation}
-            onNewConversation={newConversation}
-          />
-        </Suspense>
+      {SearchDialog && (
+        <SearchDialog
+          open={searchIsOpen}
+          onOpenChange={setSearchOpen}
+          onNavigate={openConversation}
+          onNewConversation={newConversation}
+        />
       )}
     </>
   );
+}
+
+/**
+ * The search loads once the window has shown and rests. React's own way to wait for a component would keep it from the
+ * screen for another third of a second.
+ */
+function useSearchDialog(isWanted: boolean): typeof ConversationSearchDialog | undefined {
+  const [Dialog, setDialog] = useState<typeof ConversationSearchDialog>();
+  useEffect(() => {
+    const load = async () => {
+      const module = await import("../search/conversation-search-dialog.tsx");
+      setDialog(() => module.ConversationSearchDialog);
+    };
+    if (isWanted) {
+      void load();
+      return;
+    }
+    const turn = requestIdleCallback(load);
+    return () => cancelIdleCallback(turn);
+  }, [isWanted]);
+  return Dialog;
 }
