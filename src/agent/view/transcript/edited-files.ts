@@ -1,5 +1,8 @@
-import type { EditedFile } from "#service-api/messages.ts";
+import type { ConversationMessage, EditedFile } from "#service-api/messages.ts";
 import { countDiffLines } from "../diff/diff-rows.ts";
+import { pathName } from "../path-name.ts";
+import { diffsOf, pickPath } from "../tool-calls/readers.ts";
+import { toToolCallView } from "../tool-calls/tool-call-view.ts";
 
 export interface EditedFileDiff {
   path: string;
@@ -12,6 +15,32 @@ export interface EditedFileDiff {
 
 /** Documents are there to be looked at, not to be reviewed line by line. */
 const PREVIEW_FILE_PATTERN = /\.(xlsx?|docx?|pptx?|csv|pdf|md|html?|png|jpe?g|gif|svg|webp)$/i;
+
+/** What the edits of a turn tell themselves, for agents whose files the service can't follow. */
+export function deriveEditedFiles(messages: readonly ConversationMessage[]): EditedFileDiff[] {
+  const files = new Map<string, EditedFileDiff>();
+  for (const message of messages) {
+    if (message.type !== "tool_call") continue;
+    const { kind, status, rawInput, locations, content } = toToolCallView(message.raw);
+    if (kind !== "edit" || status === "failed") continue;
+    const place = pickPath(rawInput, locations);
+    const diffs = diffsOf(content);
+    for (const { path = place, oldText, newText } of diffs.length > 0 ? diffs : [{ path: place }]) {
+      if (!path || PREVIEW_FILE_PATTERN.test(path)) continue;
+      const file = files.get(path) ?? { path, name: pathName(path), additions: 0, deletions: 0, diffs: [] };
+      if (oldText !== undefined || newText !== undefined) {
+        const diff = { oldText: oldText ?? "", newText: newText ?? "" };
+        const { added, removed } = countDiffLines(diff.oldText, diff.newText);
+        Object.assign(file, { additions: file.additions + added, deletions: file.deletions + removed });
+        file.diffs.push(diff);
+      }
+      // The file that was touched last stands last.
+      files.delete(path);
+      files.set(path, file);
+    }
+  }
+  return [...files.values()];
+}
 
 export function editedFilesFromTurn(files: readonly EditedFile[]): EditedFileDiff[] {
   return files

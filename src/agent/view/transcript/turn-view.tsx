@@ -2,7 +2,7 @@ import type { TFunction } from "i18next";
 import { memo, type ReactNode, useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { ConversationMessage } from "#service-api/messages.ts";
-import { editedFilesFromTurn } from "./edited-files.ts";
+import { deriveEditedFiles, editedFilesFromTurn } from "./edited-files.ts";
 import { FoldBody, FoldSection } from "./fold-section.tsx";
 import { formatElapsed } from "./format-time.ts";
 import { flattenNodes, messageOf, nodeKey, type TranscriptNode } from "./tool-call-tree.ts";
@@ -35,7 +35,7 @@ export const TurnView = memo(function TurnView({
   const isShort = turn.body.length <= STEPS_SEEN_FOLDING;
   const [collapsed, setCollapsed] = useState(!isActiveTurn || !isShort);
   useEffect(() => setCollapsed(!isActiveTurn || !isShort), [isActiveTurn, isShort]);
-  const editedFiles = useTurnEditedFiles(turn.body);
+  const editedFiles = useTurnEditedFiles(turn.body, isActiveTurn);
   const answerIndex = isActiveTurn ? -1 : finalAnswerIndex(turn.body);
   const answer = turn.body[answerIndex];
   const hintKey = stopHintKey(turn.body);
@@ -52,7 +52,7 @@ export const TurnView = memo(function TurnView({
         isProcessing={!folded && processing}
         stopped={stopped}
         showStopHint={id === hintKey}
-        editedFiles={(isActiveTurn ? isLast : node === answer) ? editedFiles : undefined}
+        editedFiles={node === answer ? editedFiles : undefined}
       />
     );
   };
@@ -93,12 +93,14 @@ function elapsedText(turn: Turn, t: TFunction<"agent">): string {
   return duration && t("chat.taskElapsed", { duration });
 }
 
-function useTurnEditedFiles(body: readonly TranscriptNode[]) {
-  const files = flattenNodes(body).findLast(
-    (message) => message.type === "assistant" && message.editedFiles?.length,
-  );
-  const edited = files?.type === "assistant" ? files.editedFiles : undefined;
-  return useMemo(() => (edited ? editedFilesFromTurn(edited) : undefined), [edited]);
+function useTurnEditedFiles(body: readonly TranscriptNode[], isActiveTurn: boolean) {
+  return useMemo(() => {
+    if (isActiveTurn) return undefined;
+    const messages = flattenNodes(body);
+    const told = messages.findLast((message) => message.type === "assistant" && message.editedFiles?.length);
+    const files = told?.type === "assistant" ? told.editedFiles : undefined;
+    return files ? editedFilesFromTurn(files) : deriveEditedFiles(messages);
+  }, [body, isActiveTurn]);
 }
 
 /** The tree is built anew with each change; what counts is whether its entries are still the same ones. */
