@@ -10,6 +10,7 @@ import { chromium } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { DesktopBridge } from "#bridge/desktop.ts";
 import { givenDisplay } from "../fixtures/display.ts";
+import { visibleWindow } from "../fixtures/keyboard.ts";
 import { prompt } from "./conversation.ts";
 import { type RunningProgram, startProgram } from "./program.ts";
 
@@ -82,7 +83,7 @@ test("nor does one that is dragged in from another program", async () => {
   const mouse = (...args: string[]) => execFileSync("xdotool", args, { encoding: "utf8" });
   try {
     // The window has this name once its page is there.
-    const [window = ""] = mouse("search", "--sync", "--onlyvisible", "--name", "^Stranger$").split("\n");
+    const window = await visibleWindow("--name", "^Stranger$");
     mouse("windowsize", "--sync", window, "400", "300", "windowmove", "--sync", window, "0", "0");
     mouse("windowactivate", "--sync", window, "mousemove", "200", "200", "mousedown", "1");
     let isOver = false;
