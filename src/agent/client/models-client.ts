@@ -9,8 +9,6 @@ import type {
 } from "#service-api/models.ts";
 import { createJsonFetcher, jsonBody } from "./json-fetcher.ts";
 
-export type ModelsClient = ReturnType<typeof createModelsClient>;
-
 export type ModelProviderInput = Required<
   Pick<ModelProvider, "name" | "baseUrl" | "apiKey" | "apiKeyField" | "protocol" | "models">
 >;
