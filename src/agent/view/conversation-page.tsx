@@ -22,12 +22,14 @@ import { useConversationSync } from "./use-conversation-sync.ts";
 interface ConversationPageProps {
   conversationId: string;
   placeholder?: string;
+  /** Stands above the field. */
+  notice?: ReactNode;
   /** Shown when the service doesn't know the conversation. */
   notFound?: ReactNode;
 }
 
 /** One conversation: what was said and done, and the field to go on. Make it anew for each conversation. */
-export function ConversationPage({ conversationId, placeholder, notFound }: ConversationPageProps) {
+export function ConversationPage({ conversationId, placeholder, notice, notFound }: ConversationPageProps) {
   useConversationSync(conversationId);
   const { data: conversation, error } = useConversation(conversationId);
   const agentInit = useAgentInit(conversation?.extra.backend);
@@ -39,6 +41,7 @@ export function ConversationPage({ conversationId, placeholder, notFound }: Conv
       <Talk
         conversationId={conversationId}
         placeholder={placeholder}
+        notice={notice}
         failure={
           agentInit.isError && (
             <ConnectFailure
@@ -75,6 +78,7 @@ function ReconnectingLine({ conversationId }: { conversationId: string }) {
 function Talk({
   conversationId,
   placeholder,
+  notice,
   failure,
 }: Omit<ConversationPageProps, "notFound"> & { failure: ReactNode }) {
   const messages = useMessageStore((state) => state.getMessages(conversationId));
@@ -122,6 +126,7 @@ function Talk({
           )}
           {!request && failure}
           <div hidden={request !== undefined || Boolean(failure)}>
+            {notice}
             <ConversationInput
               ref={input}
               autoFocus

@@ -27,8 +27,9 @@ export function readAskedFor(request: PermissionMessage): AskedFor {
   const diffs = diffsOf(request.content as ToolCallView["content"]);
   const command = pickCommand(rawInput);
   if (command && (toolKind === "execute" || isCommandLine(rawInput))) {
-    const purpose = pickString(rawInput, ["description", "reason"]) ?? title;
-    return { toolKind: "execute", title: purpose === command ? undefined : purpose, detail: command, diffs };
+    // The title is mostly the command itself, or the name of the tool.
+    const purpose = pickString(rawInput, ["description", "reason"]);
+    return { toolKind: "execute", title: purpose, detail: command, diffs };
   }
   const path = pickPath(rawInput, request.locations as ToolCallView["locations"]) ?? diffs[0]?.path;
   if (path && diffs.length > 0) return { toolKind, title: path, diffs };

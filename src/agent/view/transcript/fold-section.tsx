@@ -1,18 +1,18 @@
 import type { ReactNode } from "react";
 import { Disclosure, DisclosurePanel, DisclosureTrigger } from "#ui/disclosure.tsx";
 
-interface FoldProps {
-  collapsed: boolean;
-  children: ReactNode;
-}
-
 /** Steps behind a line that tells what they are. */
 export function FoldSection({
   label,
   collapsed,
   onToggle,
   children,
-}: FoldProps & { label: ReactNode; onToggle(): void }) {
+}: {
+  label: ReactNode;
+  collapsed: boolean;
+  onToggle(): void;
+  children: ReactNode;
+}) {
   return (
     <Disclosure open={!collapsed} onOpenChange={onToggle}>
       <DisclosureTrigger
@@ -21,15 +21,6 @@ export function FoldSection({
       >
         {label}
       </DisclosureTrigger>
-      <DisclosurePanel className="pt-1">{children}</DisclosurePanel>
-    </Disclosure>
-  );
-}
-
-/** More steps that follow the same fold. */
-export function FoldBody({ collapsed, children }: FoldProps) {
-  return (
-    <Disclosure open={!collapsed}>
       <DisclosurePanel className="pt-1">{children}</DisclosurePanel>
     </Disclosure>
   );

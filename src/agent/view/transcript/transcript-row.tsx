@@ -37,7 +37,9 @@ export const TranscriptRow = memo(
           // The page only remembers the height of a row that it has drawn under this rule.
           "[contain-intrinsic-height:auto_120px]",
           props.isSkippable && "[content-visibility:auto]",
-          isStep ? STEP_CLASSES : "py-2 first:pt-0 has-data-quiet-footer:-mb-6",
+          isStep
+            ? STEP_CLASSES
+            : "py-2 first:pt-0 last:has-data-quiet-footer:-mb-6 not-last:[&_[data-quiet-footer]]:hidden",
         )}
       >
         {content}

@@ -3,7 +3,7 @@ import { memo, type ReactNode, useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { ConversationMessage } from "#service-api/messages.ts";
 import { deriveEditedFiles, editedFilesFromTurn } from "./edited-files.ts";
-import { FoldBody, FoldSection } from "./fold-section.tsx";
+import { FoldSection } from "./fold-section.tsx";
 import { formatElapsed } from "./format-time.ts";
 import { flattenNodes, messageOf, nodeKey, type TranscriptNode } from "./tool-call-tree.ts";
 import { TranscriptRow } from "./transcript-row.tsx";
@@ -65,24 +65,23 @@ export const TurnView = memo(function TurnView({
   }
   const before = turn.body.slice(0, answerIndex);
   const after = turn.body.slice(answerIndex + 1);
-  rows.push(
-    <FoldSection
-      key="fold"
-      label={[t("chat.foldDetails"), elapsedText(turn, t)].filter(Boolean).join(" · ")}
-      collapsed={collapsed}
-      onToggle={() => setCollapsed(!collapsed)}
-    >
-      {before.map((node) => row(node, true))}
-    </FoldSection>,
-  );
-  if (after.length > 0) {
+  // What came after the last words may belie them, a refused command for instance. An answer that was cut off says so.
+  const isCutOff = nodeKey(answer) === hintKey;
+  const folded = isCutOff ? [...before, ...after] : before;
+  if (folded.length > 0) {
     rows.push(
-      <FoldBody key="fold-tail" collapsed={collapsed}>
-        {after.map((node) => row(node, true))}
-      </FoldBody>,
+      <FoldSection
+        key="fold"
+        label={[t("chat.foldDetails"), elapsedText(turn, t)].filter(Boolean).join(" · ")}
+        collapsed={collapsed}
+        onToggle={() => setCollapsed(!collapsed)}
+      >
+        {folded.map((node) => row(node, true))}
+      </FoldSection>,
     );
   }
   rows.push(row(answer));
+  if (!isCutOff) rows.push(...after.map((node) => row(node)));
   return rows;
 }, sameTurnView);
 
