@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { firstLineOf } from "#agent/view/tool-calls/readers.ts";
 import { deriveEditedFiles } from "#agent/view/transcript/edited-files.ts";
 import type { ToolCallMessage } from "#service-api/messages.ts";
 
@@ -22,4 +23,14 @@ test("an agent's own edits tell which files it has changed, the latest last", ()
     ["b.py", 1, 0, 1],
     ["a.py", 1, 2, 2],
   ]);
+});
+
+test.each([
+  ["an agent that tells the place", { locations: [{ path: "/w/a.py", line: 7 }] }, 7],
+  ["a piece of a file from who knows where", { rawInput: { edits: [{ oldText: 'say "hi"' }] } }, null],
+  ["a whole file", { rawInput: { path: "/w/a.py" } }, 1],
+])("lines are counted from where they stand: %s", (_, call, firstLine) => {
+  expect(firstLineOf({ type: "diff", path: "/w/a.py", oldText: 'say "hi"', newText: "" }, call)).toBe(
+    firstLine,
+  );
 });

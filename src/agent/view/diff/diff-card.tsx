@@ -25,6 +25,8 @@ interface DiffCardProps {
   language?: string;
   path?: string;
   contextLines?: number;
+  /** Where in their file the texts begin; null when nobody knows, and then no line has a number. */
+  firstLine?: number | null;
   textGrowing?: boolean;
   /** Leaves out name and counts where they stand right above the card. */
   bare?: boolean;
@@ -38,12 +40,13 @@ export function DiffCard({
   path,
   language = languageFromPath(path),
   contextLines = DIFF_CONTEXT_LINES,
+  firstLine = 1,
   textGrowing,
   bare = false,
   short = false,
 }: DiffCardProps) {
   const [before, after] = [oldText ?? "", newText ?? ""];
-  const rows = useMemo(() => buildDiffRows(before, after), [before, after]);
+  const rows = useMemo(() => buildDiffRows(before, after, firstLine ?? 1), [before, after, firstLine]);
   const [expansion, setExpansion] = useState({ rows, gaps: new Map<number, DiffExpansion>() });
   const gaps = expansion.rows === rows ? expansion.gaps : undefined;
   const folded = useMemo(() => foldDiffRows(rows, contextLines, gaps), [rows, contextLines, gaps]);
@@ -57,7 +60,7 @@ export function DiffCard({
     setExpansion({ rows, gaps: new Map(gaps).set(gap.key, next) });
   }
 
-  const body = { rows: folded, onExpand: expand };
+  const body = { rows: folded, isNumbered: firstLine !== null, onExpand: expand };
   return (
     <div className="overflow-hidden rounded-lg border bg-code">
       {!bare && (
@@ -82,6 +85,7 @@ export function DiffCard({
 
 interface DiffBodyProps {
   rows: (DiffRow | DiffGap)[];
+  isNumbered: boolean;
   onExpand(gap: DiffGap, direction: "top" | "bottom" | "all"): void;
   /** One entry for each line row. */
   tokens?: CodeLineTokens[];
@@ -102,7 +106,7 @@ const SIGNS = {
   context: { mark: "", row: "", gutter: "text-muted-foreground" },
 };
 
-export function DiffBody({ rows, onExpand, tokens }: DiffBodyProps) {
+export function DiffBody({ rows, isNumbered, onExpand, tokens }: DiffBodyProps) {
   let line = 0;
   return (
     <div className={classNames(CODE_TEXT_CLASS.compact, "w-max min-w-full")}>
@@ -120,8 +124,12 @@ export function DiffBody({ rows, onExpand, tokens }: DiffBodyProps) {
               aria-hidden
             >
               <span className={classNames("flex", ground)}>
-                <span className="w-9 text-right">{row.oldLine}</span>
-                <span className="w-9 text-right">{row.newLine}</span>
+                {isNumbered && (
+                  <>
+                    <span className="w-9 text-right">{row.oldLine}</span>
+                    <span className="w-9 text-right">{row.newLine}</span>
+                  </>
+                )}
                 <span className="w-6 text-center">{mark}</span>
               </span>
             </span>

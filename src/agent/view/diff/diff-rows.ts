@@ -31,15 +31,16 @@ export const DIFF_CONTEXT_LINES = 3;
 /** Beyond this many changed lines the texts count as different throughout: nobody reads such a comparison line by line. */
 const MOST_COMPARED_CHANGES = 5000;
 
-export function buildDiffRows(oldText: string, newText: string): DiffRow[] {
+/** `firstLine` is the one with which both texts begin in their file. */
+export function buildDiffRows(oldText: string, newText: string, firstLine = 1): DiffRow[] {
   const [before, after] = [comparable(oldText), comparable(newText)];
   const changes = diffLines(before, after, { maxEditLength: MOST_COMPARED_CHANGES }) ?? [
     { value: before, removed: true, added: false },
     { value: after, removed: false, added: true },
   ];
   const rows: DiffRow[] = [];
-  let oldLine = 1;
-  let newLine = 1;
+  let oldLine = firstLine;
+  let newLine = firstLine;
   for (const change of changes) {
     const sign = change.added ? "add" : change.removed ? "del" : "context";
     for (const content of linesOf(change.value)) {

@@ -2,6 +2,7 @@ import type { PermissionMessage } from "#service-api/messages.ts";
 import {
   ADDRESS_KEYS,
   diffsOf,
+  firstLineOf,
   formatInput,
   isCommandLine,
   pickCommand,
@@ -18,20 +19,24 @@ export interface AskedFor {
   title?: string;
   /** Word for word: the command, the address, the input of a tool that nobody knows. */
   detail?: string;
-  diffs: ToolCallDiff[];
+  diffs: (ToolCallDiff & { firstLine: number | null })[];
 }
 
 /** Whoever allows something must see it, so what will really happen comes before what the agent calls it. */
 export function readAskedFor(request: PermissionMessage): AskedFor {
   const { toolKind = "other", title, rawInput } = request;
-  const diffs = diffsOf(request.content as ToolCallView["content"]);
+  const locations = request.locations as ToolCallView["locations"];
+  const diffs = diffsOf(request.content as ToolCallView["content"]).map((diff) => ({
+    ...diff,
+    firstLine: firstLineOf(diff, { rawInput, locations }),
+  }));
   const command = pickCommand(rawInput);
   if (command && (toolKind === "execute" || isCommandLine(rawInput))) {
     // The title is mostly the command itself, or the name of the tool.
     const purpose = pickString(rawInput, ["description", "reason"]);
     return { toolKind: "execute", title: purpose, detail: command, diffs };
   }
-  const path = pickPath(rawInput, request.locations as ToolCallView["locations"]) ?? diffs[0]?.path;
+  const path = pickPath(rawInput, locations) ?? diffs[0]?.path;
   if (path && diffs.length > 0) return { toolKind, title: path, diffs };
   const place = path ?? pickString(rawInput, ADDRESS_KEYS) ?? command;
   const isPlain = toolKind !== "other" && place !== undefined;

@@ -14,6 +14,7 @@ import {
   ADDRESS_KEYS,
   contentText,
   diffsOf,
+  firstLineOf,
   formatInput,
   isPending,
   pickCommand,
@@ -91,6 +92,7 @@ function editBody(view: ToolCallView): ReactNode {
             path={diff.path ?? path}
             oldText={diff.oldText}
             newText={diff.newText}
+            firstLine={firstLineOf(diff, view)}
             textGrowing={view.streaming}
             bare={diffs.length === 1}
           />

@@ -46,6 +46,17 @@ export function diffsOf(content: ToolCallContent[] | undefined): ToolCallDiff[] 
   return (content ?? []).filter((entry): entry is ToolCallDiff => entry.type === "diff");
 }
 
+/** The line of its file with which a diff begins; null when the agent gives only a piece of the file and not its place. */
+export function firstLineOf(
+  diff: ToolCallDiff,
+  { rawInput, locations }: Pick<ToolCallView, "rawInput" | "locations">,
+): number | null {
+  const told = locations?.find(({ path, line }) => line && (!diff.path || path === diff.path))?.line;
+  if (told || !diff.oldText) return told ?? 1;
+  // Who names the words to replace gives just these.
+  return JSON.stringify(rawInput ?? "").includes(JSON.stringify(diff.oldText)) ? null : 1;
+}
+
 /** The first of the keys under which the input holds a text. */
 export function pickString(rawInput: unknown, keys: readonly string[]): string | undefined {
   if (!isPlainObject(rawInput)) return undefined;

@@ -1,7 +1,7 @@
 import type { ConversationMessage, EditedFile } from "#service-api/messages.ts";
 import { countDiffLines } from "../diff/diff-rows.ts";
 import { pathName } from "../path-name.ts";
-import { diffsOf, pickPath } from "../tool-calls/readers.ts";
+import { diffsOf, firstLineOf, pickPath } from "../tool-calls/readers.ts";
 import { toToolCallView } from "../tool-calls/tool-call-view.ts";
 
 export interface EditedFileDiff {
@@ -10,7 +10,7 @@ export interface EditedFileDiff {
   additions: number;
   deletions: number;
   /** Empty where the texts are too large to compare. */
-  diffs: { oldText: string; newText: string }[];
+  diffs: { oldText: string; newText: string; firstLine?: number | null }[];
 }
 
 /** Documents are there to be looked at, not to be reviewed line by line. */
@@ -25,11 +25,13 @@ export function deriveEditedFiles(messages: readonly ConversationMessage[]): Edi
     if (kind !== "edit" || status === "failed") continue;
     const place = pickPath(rawInput, locations);
     const diffs = diffsOf(content);
-    for (const { path = place, oldText, newText } of diffs.length > 0 ? diffs : [{ path: place }]) {
+    for (const each of diffs.length > 0 ? diffs : [{ type: "diff" as const }]) {
+      const { path = place, oldText, newText } = each;
       if (!path || PREVIEW_FILE_PATTERN.test(path)) continue;
       const file = files.get(path) ?? { path, name: pathName(path), additions: 0, deletions: 0, diffs: [] };
       if (oldText !== undefined || newText !== undefined) {
-        const diff = { oldText: oldText ?? "", newText: newText ?? "" };
+        const firstLine = firstLineOf(each, { rawInput, locations });
+        const diff = { oldText: oldText ?? "", newText: newText ?? "", firstLine };
         const { added, removed } = countDiffLines(diff.oldText, diff.newText);
         Object.assign(file, { additions: file.additions + added, deletions: file.deletions + removed });
         file.diffs.push(diff);
