@@ -1,8 +1,9 @@
 import { ArrowUp, Square } from "lucide-react";
-import { type ReactNode, type Ref, useImperativeHandle, useRef, useState } from "react";
+import { type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { classNames } from "#ui/class-names.ts";
 import { IconButton } from "#ui/icon-button.tsx";
+import { pageKeyIsFree } from "#ui/page-keys.ts";
 import { PromptEditor, type PromptEditorHandle } from "./prompt-editor.tsx";
 
 export interface ConversationInputHandle {
@@ -59,6 +60,19 @@ export function ConversationInput({
     onValueChange?.(next);
   }
 
+  const card = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    /** Whoever has just chosen something in the card, or clicked beside it, goes on writing without looking for the field. */
+    function catchLetter(event: KeyboardEvent) {
+      const isLetter = event.key.length === 1 && event.key !== " " && !event.ctrlKey && !event.metaKey;
+      const place = event.target as Node;
+      const isNear = place === document.body || card.current?.contains(place);
+      if (isLetter && isNear && pageKeyIsFree(event)) editor.current?.focus();
+    }
+    document.addEventListener("keydown", catchLetter);
+    return () => document.removeEventListener("keydown", catchLetter);
+  }, []);
+
   useImperativeHandle(ref, () => ({ setText, focus: () => editor.current?.focus() }));
 
   function submitComposer() {
@@ -69,7 +83,10 @@ export function ConversationInput({
   }
 
   return (
-    <div className={classNames("rounded-3xl", footerTools && "bg-muted inset-ring inset-ring-border")}>
+    <div
+      ref={card}
+      className={classNames("rounded-3xl", footerTools && "bg-muted inset-ring inset-ring-border")}
+    >
       <div
         className={classNames(
           "flex flex-col rounded-3xl bg-card shadow-[0_1px_2px_oklch(0.25_0.03_262/5%),0_8px_24px_-12px_oklch(0.25_0.03_262/14%)] ring ring-input dark:shadow-[0_8px_24px_-8px_oklch(0_0_0/40%)]",
