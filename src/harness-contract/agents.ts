@@ -13,6 +13,8 @@ export interface AgentDescriptor {
   envStrategy?: string;
   appendSystemPrompt?: string;
   tools?: string[];
+  /** Where Claude Code may take settings from: "user", "project", "local". Absent means everywhere. */
+  settingSources?: string[];
 }
 
 export interface HarnessLogger {
@@ -85,6 +87,16 @@ export type BundleScript = (request: {
   external?: string[];
 }) => Promise<void>;
 
+/** Settings that an agent takes from the folder that it works in, and that can make it start programs. */
+export interface FolderSettingsPart {
+  /** Files and whole folders, as they lie in a project. */
+  places: string[];
+  /** Where the agent itself writes down what its user permits for good. */
+  permissionsFile?: string;
+  /** The same agent, passing over all of them. */
+  without(agent: AgentDescriptor): AgentDescriptor;
+}
+
 /** One kind of agent. A missing part means that the agent doesn't have the feature. */
 export interface AgentHarness {
   id: string;
@@ -98,5 +110,6 @@ export interface AgentHarness {
     settingsPath: string | undefined,
     pluginDirs: string[],
   ): SessionMeta;
+  folderSettings?: FolderSettingsPart;
   binary?: AgentBinary;
 }

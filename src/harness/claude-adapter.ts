@@ -56,6 +56,7 @@ export function buildClaudeSessionMeta(
 ): SessionMeta {
   const options = {
     ...(agent.tools?.length && { tools: agent.tools }),
+    ...(agent.settingSources && { settingSources: agent.settingSources }),
     ...(settingsPath && { extraArgs: { settings: settingsPath } }),
     ...(agent.id === CLAUDE_AGENT_ID &&
       pluginDirs.length > 0 && { plugins: pluginDirs.map((path) => ({ type: "local", path })) }),

@@ -18,6 +18,7 @@ import { consoleHarnessLogger } from "./logger.ts";
 
 const PACKAGE = "@anthropic-ai/claude-code";
 const PROGRAM = "claude";
+const LOCAL_SETTINGS = ".claude/settings.local.json";
 
 export const claudeCodeHarness: AgentHarness = {
   id: CLAUDE_AGENT_ID,
@@ -34,6 +35,11 @@ export const claudeCodeHarness: AgentHarness = {
   backfill: withIdentity,
   envStrategy: anthropicEnvStrategy,
   buildSessionMeta: buildClaudeSessionMeta,
+  folderSettings: {
+    places: [".claude/settings.json", LOCAL_SETTINGS, ".mcp.json"],
+    permissionsFile: LOCAL_SETTINGS,
+    without: (agent) => ({ ...agent, settingSources: ["user"] }),
+  },
   binary: {
     fileName: PROGRAM,
     resolveBuildSource() {

@@ -11,6 +11,9 @@ export const OPENCODE_EXECUTABLE_ENV = "OPENCODE_EXECUTABLE";
 export const OPENCODE_PERMISSION_JSON = JSON.stringify({ edit: "ask", bash: "ask", webfetch: "allow" });
 
 const PROGRAM = "opencode";
+/** Those that bring programs, or agents that may run commands unasked. Each goes by either name. */
+const FOLDERS_WITH_PROGRAMS = ["plugin", "tool", "agent", "mode"].flatMap((name) => [name, `${name}s`]);
+const CONFIG_FILES = ["opencode.json", "opencode.jsonc"];
 
 export const opencodeHarness: AgentHarness = {
   id: OPENCODE_AGENT_ID,
@@ -25,6 +28,13 @@ export const opencodeHarness: AgentHarness = {
   },
   backfill: (record) => (record.envStrategy ? record : { ...record, envStrategy: OPENCODE_ENV_STRATEGY }),
   envStrategy: opencodeEnvStrategy,
+  folderSettings: {
+    places: [
+      ...CONFIG_FILES,
+      ...[...CONFIG_FILES, ...FOLDERS_WITH_PROGRAMS].map((name) => `.opencode/${name}`),
+    ],
+    without: (agent) => ({ ...agent, env: { ...agent.env, OPENCODE_DISABLE_PROJECT_CONFIG: "1" } }),
+  },
   binary: {
     fileName: PROGRAM,
     resolveBuildSource() {

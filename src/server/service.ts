@@ -24,6 +24,9 @@ import { eventRoutes } from "./events/routes.ts";
 import { createFileHistory } from "./file-history/file-history.ts";
 import { fileHistoryRoutes } from "./file-history/routes.ts";
 import { createFileHistoryStore } from "./file-history/store.ts";
+import { createFolderSettings } from "./folder-settings/folder-settings.ts";
+import { folderSettingsRoutes } from "./folder-settings/routes.ts";
+import { createFolderSettingsStore } from "./folder-settings/store.ts";
 import { createGit } from "./git/git.ts";
 import { gitRoutes } from "./git/routes.ts";
 import { answerFailures, answerUnknownPath } from "./http/failures.ts";
@@ -104,12 +107,18 @@ export async function startService({ settings, environment, log }: ServiceOption
   const broken = endBrokenTurns({ ...stores, saver, fileHistory, log });
   if (broken > 0) log.warn({ turns: broken }, "turns.repaired");
 
+  const folderSettings = createFolderSettings({
+    harnesses: harnesses.agents,
+    store: createFolderSettingsStore(registry),
+    changeEnvironment: (change) => live.changeEnvironment(change),
+  });
   const agents = createAgentRecords({
     shipped: harnesses.resolveBuiltinAgents(settings.agents, orvekDir, settings.agentsAuthoritative, log),
     defaultIds: DEFAULT_AGENT_IDS,
     store: createAgentRecordStore(registry),
     runner,
     environmentOf,
+    agentIn: folderSettings.agentIn,
     changeEnvironment: (change) => live.changeEnvironment(change),
   });
   const live = new LiveConversations({
@@ -117,6 +126,7 @@ export async function startService({ settings, environment, log }: ServiceOption
     saver,
     runner,
     fileHistory,
+    folderSettings,
     findAgent: agents.find,
     environmentOf,
     events,
@@ -165,6 +175,7 @@ export async function startService({ settings, environment, log }: ServiceOption
     .route("/api/conversations", turnRoutes(live))
     .route("/api/events", eventRoutes(events))
     .route("/api/file-history", fileHistoryRoutes(fileHistory))
+    .route("/api/folder-settings", folderSettingsRoutes(folderSettings))
     .route("/api/fs", uploadRoutes(uploads))
     .route("/api/git", gitRoutes(git))
     .route("/api/models", modelRoutes({ models, agentsWithOwnModel: agents.namesWithOwnModel }))

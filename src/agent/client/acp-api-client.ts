@@ -10,6 +10,7 @@ import type {
   SessionInfo,
   Workspace,
 } from "#service-api/conversations.ts";
+import type { SettingsFile } from "#service-api/folder-settings.ts";
 import type { GitBranch, GitCommitDetail, GitLogEntry, GitStatus, GitWorktree } from "#service-api/git.ts";
 import type {
   ConversationMessage,
@@ -117,6 +118,11 @@ export function createAcpApiClient({
         "POST",
         `${conversation(id)}/queue/${encodeURIComponent(itemId)}/steer`,
       ),
+
+    listWithheldSettings: async (agentId: string, cwd: string) =>
+      (await get<{ files: SettingsFile[] }>(`/api/folder-settings/withheld${query({ agent: agentId, cwd })}`))
+        .files,
+    allowSettings: (files: SettingsFile[]) => call("POST", "/api/folder-settings/allowed", { files }),
 
     listWorkspaces: () => get<Workspace[]>("/api/workspaces"),
     createWorkspace: (input: Omit<Workspace, "id">) => call<Workspace>("POST", "/api/workspaces", input),

@@ -17,6 +17,7 @@ import { Menu, MenuItem, MenuLabel } from "#ui/menu.tsx";
 import { toast } from "#ui/toast.tsx";
 import { deriveConversationName } from "../conversation-name.ts";
 import { useAppStateStore } from "../stores/app-state.ts";
+import { FolderSettingsNotice } from "./folder-settings-notice.tsx";
 import { SETTINGS_FILE, SetupNotice } from "./setup-notice.tsx";
 
 interface NewConversationComposerProps {
@@ -147,6 +148,12 @@ export function NewConversationComposer({
         </p>
       )}
       <SetupNotice serviceUnreachable={isUnreachable} hasAgent={isLoading || agent !== undefined} />
+      {/* Comes and goes with the chosen project, so nothing may move for it. */}
+      <FolderSettingsNotice
+        agentId={agent && agentKey(agent)}
+        folder={project?.path}
+        className="h-0 translate-y-4"
+      />
     </>
   );
 }

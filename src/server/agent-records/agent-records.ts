@@ -23,6 +23,8 @@ export interface AgentRecordsOptions {
   runner: AgentRunner;
   /** Changes whenever an agent has to be asked anew. */
   environmentOf(agent: AgentDescriptor): string;
+  /** The agent as it may be started for a folder. */
+  agentIn(agent: AgentDescriptor, folder: string | undefined): AgentDescriptor;
   /** Makes a change that agents at work hear of after their turn. */
   changeEnvironment(change: () => void): Promise<unknown>;
 }
@@ -34,6 +36,7 @@ export function createAgentRecords({
   store,
   runner,
   environmentOf,
+  agentIn,
   changeEnvironment,
 }: AgentRecordsOptions) {
   /** By agent and folder. */
@@ -129,7 +132,7 @@ export function createAgentRecords({
      * each time, but waited for only the first time.
      */
     async sessionInfo(id: string, folder: string | undefined): Promise<SessionInfo> {
-      const agent = existing(id);
+      const agent = agentIn(existing(id), folder);
       const environment = environmentOf(agent);
       const key = JSON.stringify([id, folder]);
       const present = runner.sessionInfo(agent, folder).then(

@@ -58,10 +58,11 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
   const everyone = new ProcessFamily(orvekDir);
   const spares = new SpareAgents(launch);
   /** How the latest start of each agent went. Whoever wants to know whether it starts needs no further one. */
-  const greetings = new Map<string, { environment: string; greeted: Promise<void> }>();
+  const greetings = new Map<string, AgentStart & { greeted: Promise<void> }>();
   let isClosing = false;
 
-  async function launch({ agent, folder, environment }: AgentStart): Promise<AgentConnection> {
+  async function launch(start: AgentStart): Promise<AgentConnection> {
+    const { agent, folder } = start;
     if (isClosing) throw new Error("The program is closing.");
     const program = { ...agent, cwd: folder, env: variablesOf(agent), family: everyone.branch() };
     const identity = { ...agent, needsTools: !isOurs(agent) };
@@ -69,7 +70,7 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
       (process) => new AgentConnection(identity, process, log),
     );
     const greeted = starting.then((connection) => connection.greet(options.version));
-    const greeting = { environment, greeted };
+    const greeting = { ...start, greeted };
     greetings.set(agent.id, greeting);
     greeted.catch(() => {
       if (greetings.get(agent.id) === greeting) greetings.delete(agent.id);
@@ -167,7 +168,9 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
 
     async initialize(agent) {
       const latest = greetings.get(agent.id);
-      if (latest?.environment === options.environmentOf(agent)) return latest.greeted;
+      // Ours may have been started in another way for the sake of a folder; that makes no difference here.
+      const sameAgent = latest && isOurs(agent) ? latest.agent : agent;
+      if (latest?.environment === options.environmentOf(sameAgent)) return latest.greeted;
       await consult(startFor(agent, undefined), async () => {});
     },
 

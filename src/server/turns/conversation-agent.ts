@@ -13,6 +13,8 @@ export interface ConversationAgentOptions {
   target(): { agent: AgentDescriptor; folder: string };
   /** Changes whenever the agent would have to be started anew to notice. */
   environmentOf(agent: AgentDescriptor): string;
+  /** The agent may write down what its user permits for good. Returns what to call when it has. */
+  expectPermission(): () => void;
   events: AgentSessionEvents;
   log: Log;
 }
@@ -41,6 +43,7 @@ export class ConversationAgent {
   #lastUsedAt = 0;
   #news = NO_NEWS;
   #isAwaited = false;
+  #expectedPermissions: (() => void)[] = [];
 
   constructor(options: ConversationAgentOptions) {
     this.#options = options;
@@ -71,6 +74,7 @@ export class ConversationAgent {
     try {
       return await work();
     } finally {
+      this.#keepPermissions();
       this.#isWorking = false;
       this.#lastUsedAt = Date.now();
     }
@@ -229,13 +233,29 @@ export class ConversationAgent {
     store.setOptions(conversation.number, options);
   }
 
+  #keepPermissions(): void {
+    try {
+      for (const keep of this.#expectedPermissions.splice(0)) keep();
+    } catch (error) {
+      // The user is asked about the file, then.
+      this.#options.log.warn({ error }, "agent.permissionsNotKept");
+    }
+  }
+
   /** What an ended agent still says is for nobody. */
   #eventsDuring(life: AbortSignal): AgentSessionEvents {
     const { events } = this.#options;
     return {
       onUpdate: (update) => !life.aborted && events.onUpdate(update),
-      onPermission: async (request) =>
-        life.aborted ? { optionId: undefined } : events.onPermission(request),
+      onPermission: async (request) => {
+        if (life.aborted) return { optionId: undefined };
+        const answer = await events.onPermission(request);
+        const chosen = request.options.find(({ optionId }) => optionId === answer.optionId);
+        if (chosen?.kind === "allow_always") {
+          this.#expectedPermissions.push(this.#options.expectPermission());
+        }
+        return answer;
+      },
       onElicitation: async (request) => (life.aborted ? { action: "cancel" } : events.onElicitation(request)),
       onActivity: () => !life.aborted && events.onActivity(),
       onTitle: (title) => !life.aborted && events.onTitle(title),

@@ -4,6 +4,7 @@ import type { AgentRunner } from "../agents/port.ts";
 import type { ConversationStore, StoredConversation } from "../conversations/store.ts";
 import type { GlobalEventHub } from "../events/global-events.ts";
 import type { FileHistory } from "../file-history/file-history.ts";
+import type { FolderSettings } from "../folder-settings/folder-settings.ts";
 import { ServiceFailure } from "../http/failures.ts";
 import type { Log } from "../process/log.ts";
 import type { TranscriptSaver } from "../transcripts/saver.ts";
@@ -21,6 +22,7 @@ export interface LiveConversationsOptions {
   saver: TranscriptSaver;
   runner: AgentRunner;
   fileHistory: Pick<FileHistory, "editedFiles">;
+  folderSettings: Pick<FolderSettings, "agentIn" | "expectPermission">;
   /** Undefined when the agent was deleted. */
   findAgent(id: string | undefined): AgentDescriptor | undefined;
   environmentOf(agent: AgentDescriptor): string;
@@ -144,7 +146,7 @@ export class LiveConversations {
   }
 
   #open({ id, number, status, extra }: StoredConversation): LiveConversation {
-    const { conversations, events, turns } = this.#options;
+    const { conversations, events, folderSettings, turns } = this.#options;
     const name = () => conversations.find(id)?.name ?? "";
     return new LiveConversation({
       ...this.#options,
@@ -152,6 +154,11 @@ export class LiveConversations {
       conversation: { id, number },
       initialStatus: status,
       target: () => this.#targetOf(id),
+      expectPermission: () => {
+        const stored = conversations.find(id);
+        const agentId = stored && agentIdOf(stored);
+        return agentId ? folderSettings.expectPermission(agentId, stored.folder) : () => {};
+      },
       remindersFor: (news) => this.#reminders(number, JSON.parse(extra).cronTz, news),
       onStatus: (present, userText) =>
         events.send("conversation_status_changed", {
@@ -187,7 +194,7 @@ export class LiveConversations {
     if (!statSync(stored.folder, { throwIfNoEntry: false })?.isDirectory()) {
       throw new ServiceFailure(404, `The folder ${stored.folder} no longer exists.`);
     }
-    return { agent, folder: stored.folder };
+    return { agent: this.#options.folderSettings.agentIn(agent, stored.folder), folder: stored.folder };
   }
 
   #tidy(): void {

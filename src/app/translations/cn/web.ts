@@ -128,6 +128,12 @@ export const web = {
     serviceDown: "无法连接本地服务",
     serviceDownHint: "服务出错后会自动重启。原因可在 ~/.orvek/logs 的日志中查看。",
   },
+  folderSettings: {
+    title: "{{agent}} 未使用此项目的设置和说明",
+    hint: "其中部分文件可以在你的电脑上启动程序：{{files}}",
+    allow: "使用",
+    failed: "无法启用这些设置",
+  },
   notFound: {
     title: "这里什么也没有",
     action: "新对话",

@@ -134,6 +134,12 @@ export const web = {
     serviceDownHint:
       "It starts by itself again after a failure. The log in ~/.orvek/logs tells why it ended.",
   },
+  folderSettings: {
+    title: "{{agent}} works without this project's settings and instructions",
+    hint: "Some of them can start programs on your computer: {{files}}",
+    allow: "Use them",
+    failed: "The settings could not be allowed",
+  },
   notFound: {
     title: "There is nothing here",
     action: "New conversation",
