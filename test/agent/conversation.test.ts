@@ -218,7 +218,7 @@ test("options and files go before the prompt; a refused option is passed over, a
     uploadFile: async (_id: string, file: File) => ({ absPath: `/up/${file.name}` }),
   };
   const input = {
-    files: ["/work/a b.txt"],
+    files: ["/reef/a b.txt"],
     pendingUploads: [new File(["x"], "c.txt")],
     applyConfigs: ["effort", "model"].map((configId) => ({ configId, value: "x" })),
   };
@@ -227,13 +227,13 @@ test("options and files go before the prompt; a refused option is passed over, a
   expect(first).toMatchObject({
     status: "sending",
     attachments: [
-      { path: "/work/a b.txt", name: "a b.txt" },
+      { path: "/reef/a b.txt", name: "a b.txt" },
       { path: "", name: "c.txt" },
     ],
   });
   await sending;
   expect(set).toEqual(["effort", "model"]);
-  expect(turns).toEqual([{ content: "Go", files: ["/work/a b.txt", "/up/c.txt"] }]);
+  expect(turns).toEqual([{ content: "Go", files: ["/reef/a b.txt", "/up/c.txt"] }]);
   expect(messages()[0]).toMatchObject({ attachments: [{ name: "a b.txt" }, { path: "/up/c.txt" }] });
 
   await send({ applyConfigs: [{ configId: "mode", value: "default" }] }, transport);
