@@ -102,15 +102,9 @@ export function SidebarItem({
         >
           {icon && <Icon of={icon} className={active || raised ? "" : "text-muted-foreground"} />}
           {/* A name in Arabic keeps its order of letters, and its place beside the icon. */}
-          {isAwake ? (
-            <TruncatedText dir="auto" tooltipSide="right" className={hint ? "" : "flex-1"}>
-              {label}
-            </TruncatedText>
-          ) : (
-            <span dir="auto" className={hint ? "truncate" : "flex-1 truncate"}>
-              {label}
-            </span>
-          )}
+          <TruncatedText dir="auto" tooltipSide="right" className={hint ? "" : "flex-1"}>
+            {label}
+          </TruncatedText>
           {hint && (
             <span dir="auto" className="min-w-0 flex-1 truncate text-muted-foreground text-xs">
               {hint}

@@ -21,7 +21,7 @@ interface Shown {
 // second one is for what controls say by themselves, since an element can belong to a popup only once.
 const byScreens = Base.createHandle<Shown>();
 const byControls = Base.createHandle<Shown>();
-const OPEN_DELAY_MS = 500;
+export const OPEN_DELAY_MS = 500;
 
 /**
  * Shows `content` while its child is hovered or focused. It is for the eye only: the child needs a name of its own.
@@ -60,15 +60,35 @@ export function TooltipHost() {
   return [byScreens, byControls].map((handle, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: always the same two
     <Base.Root key={index} handle={handle}>
-      {({ payload }) => (
-        <Base.Portal>
-          <Base.Positioner side={payload?.side} sideOffset={6} collisionPadding={8} className="z-60">
-            <Base.Popup className="pop-motion max-h-80 max-w-80 overflow-y-auto rounded-sm bg-tooltip px-2 py-1 text-tooltip-foreground text-xs shadow-[0_4px_12px_-2px_oklch(0_0_0/24%)] wrap-anywhere">
-              {payload?.content}
-            </Base.Popup>
-          </Base.Positioner>
-        </Base.Portal>
-      )}
+      {({ payload }) => <Popup side={payload?.side}>{payload?.content}</Popup>}
     </Base.Root>
   ));
+}
+
+/** A tooltip that others open and close */
+export function TooltipPopup({ open, ...popup }: PopupProps & { open: boolean }) {
+  return (
+    <Base.Root open={open}>
+      <Popup {...popup} />
+    </Base.Root>
+  );
+}
+
+interface PopupProps {
+  /** Otherwise its trigger */
+  anchor?: Element;
+  side?: Side;
+  children: ReactNode;
+}
+
+function Popup({ anchor, side, children }: PopupProps) {
+  return (
+    <Base.Portal>
+      <Base.Positioner anchor={anchor} side={side} sideOffset={6} collisionPadding={8} className="z-60">
+        <Base.Popup className="pop-motion max-h-80 max-w-80 overflow-y-auto rounded-sm bg-tooltip px-2 py-1 text-tooltip-foreground text-xs shadow-[0_4px_12px_-2px_oklch(0_0_0/24%)] wrap-anywhere">
+          {children}
+        </Base.Popup>
+      </Base.Positioner>
+    </Base.Portal>
+  );
 }

@@ -123,6 +123,15 @@ test("a menu opens on its current entry, and the card beside an entry can be use
   await expect.poll(() => focused().getAttribute("role")).toBe("radio");
 });
 
+test("a text that is cut shows itself whole while the pointer rests on it, and no other does", async () => {
+  const cut = page.getByText("Bleaching forecast from buoy data");
+  await page.getByText("Short", { exact: true }).last().hover();
+  await page.waitForTimeout(800); // longer than a tooltip takes to open
+  expect(await cut.count()).toBe(1);
+  await cut.hover();
+  await expect.poll(() => cut.count()).toBe(2);
+});
+
 test("a card opens on a click anywhere but on its switch", async () => {
   const opened = page.getByText("Time series opened");
   await page.getByRole("switch", { name: "Enable Time series" }).click();
