@@ -1,4 +1,4 @@
-import { MessageSquare, Plus, Search } from "lucide-react";
+import { CircleAlert, MessageSquare, Plus, Search } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useConversationSearch, useRecentConversations } from "#agent/queries/conversations.ts";
@@ -60,6 +60,7 @@ function SearchPalette({ open, onOpenChange, onNavigate, onNewConversation }: Co
   }
 
   function results(): ReactNode {
+    if (search.isLoadingError) return <LoadFailure onRetry={search.refetch} />;
     const found = search.data?.pages.flatMap((page) => page.items) ?? [];
     if (found.length === 0) {
       return search.isFetching ? (
@@ -85,6 +86,7 @@ function SearchPalette({ open, onOpenChange, onNavigate, onNewConversation }: Co
   }
 
   function recentConversations(): ReactNode {
+    if (recent.isLoadingError) return <LoadFailure onRetry={recent.refetch} />;
     if (!recent.data) return <Waiting />;
     if (recent.data.items.length > 0) return rows(recent.data.items);
     return (
@@ -118,5 +120,16 @@ function Waiting() {
     <div className="grid place-items-center py-10">
       <Spinner size={20} label={t("common.loading")} />
     </div>
+  );
+}
+
+function LoadFailure({ onRetry }: { onRetry(): unknown }) {
+  const { t } = useTranslation("agent");
+  return (
+    <EmptyState icon={CircleAlert} title={t("git.loadFailed")} className="py-10">
+      <Button size="sm" onClick={() => onRetry()}>
+        {t("acp.retry")}
+      </Button>
+    </EmptyState>
   );
 }
