@@ -4,14 +4,16 @@ import { readTodos, type Todo } from "../tool-calls/todos.ts";
 
 const NO_TODOS: Todo[] = [];
 
-/** The todos of the plan that the agent has written last. */
+/** The todos that the agent has written last, as its plan or by a tool of its own. */
 export function deriveTodos(messages: readonly ConversationMessage[]): Todo[] {
-  let latest: Record<string, unknown> | undefined;
+  let latest: Todo[] | undefined;
   let writtenAt = 0;
   for (const message of messages) {
-    if (!isPlanToolCall(message) || message.updatedAt < writtenAt) continue;
-    latest = message.raw;
+    if (message.type !== "tool_call" || message.updatedAt < writtenAt) continue;
+    const todos = readTodos(message.raw.rawInput);
+    if (!todos && !isPlanToolCall(message)) continue;
+    latest = todos;
     writtenAt = message.updatedAt;
   }
-  return readTodos(latest?.rawInput) ?? NO_TODOS;
+  return latest ?? NO_TODOS;
 }

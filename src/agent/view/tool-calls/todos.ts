@@ -9,7 +9,7 @@ export interface Todo {
 /** The todo list that a call writes: in its input, or as JSON in its answer. */
 export function readTodos(rawInput: unknown, content?: ToolCallContent[]): Todo[] | undefined {
   const told = isPlainObject(rawInput) ? normaliseTodos(rawInput.todos) : undefined;
-  if (told) return told;
+  if (told || !content) return told;
   try {
     return normaliseTodos(JSON.parse(contentText(content) ?? ""));
   } catch {
