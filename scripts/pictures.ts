@@ -132,6 +132,7 @@ async function choose(page: Page, theme: string, language: string): Promise<void
 /** Someone at the mouse sees no ring around a button. */
 async function leaveButtons(page: Page): Promise<void> {
   await page.evaluate(() => {
-    if (document.activeElement instanceof HTMLButtonElement) document.activeElement.blur();
+    const focused = document.activeElement as HTMLElement | null;
+    if (focused?.matches("button, a")) focused.blur();
   });
 }
