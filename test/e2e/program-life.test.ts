@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync, symlinkSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { startVirtualDisplay } from "../../scripts/virtual-display.ts";
 import { givenDisplay } from "../fixtures/display.ts";
 import { type StandInModel, settingsFor, startModel } from "../stand-ins/model.ts";
 import { send, turnEnd } from "./conversation.ts";
@@ -49,6 +50,14 @@ test("a second start raises the first window, and closing it leaves no process b
   expect(program.page.isClosed()).toBe(false);
 
   expect(await program.close()).toBe(0);
+  await expect.poll(() => processesOf(program.home), SOON).toEqual([]);
+});
+
+test("a program whose desktop has ended ends with it", async () => {
+  const desktop = await startVirtualDisplay();
+  const program = await startProgram({ env: { DISPLAY: desktop.name } });
+  onTestFinished(program.end);
+  await desktop.end();
   await expect.poll(() => processesOf(program.home), SOON).toEqual([]);
 });
 

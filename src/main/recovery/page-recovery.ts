@@ -15,20 +15,22 @@ export function attachRendererCrashRecovery(window: ShellWindow, dialogs: ShellD
 
   function recover(reason: string): void {
     if (crashes.record()) {
-      giveUp(reason);
+      void giveUp(reason);
       return;
     }
     appendDesktopLog("renderer.reload", { reason }, "warn");
-    window.reload().catch((error) => {
+    window.reload().catch(async (error) => {
       appendDesktopLog("renderer.reload.failed", { reason, error }, "error");
-      giveUp(reason);
+      await giveUp(reason);
+      // Nothing is left on the screen that the user could close, for instance after his desktop has ended.
+      await window.close();
     });
   }
 
-  function giveUp(reason: string): void {
+  function giveUp(reason: string): Promise<void> {
     appendDesktopLog("renderer.reload.giveup", { reason }, "error");
     const text = `The window crashed repeatedly (${reason}). Please restart the app.`;
-    dialogs.showError(APP_NAME, text);
+    return dialogs.showError(APP_NAME, text);
   }
 
   window.onPageGone(({ reason }) => {
