@@ -16,6 +16,10 @@ import { installNavigationGuard } from "./window/navigation.ts";
 /** Stands over the box that gives up on the service. */
 const PRODUCT_NAME = "Orvek";
 
+// The launcher's own advice to this process; the programs started from here manage their memory themselves.
+delete process.env.MALLOC_TRIM_THRESHOLD_;
+delete process.env.MALLOC_MMAP_THRESHOLD_;
+
 appendDesktopLog("main.bootstrap", { pid: process.pid });
 installCrashReporter();
 process.on("uncaughtException", (error) => appendDesktopLog("main.uncaughtException", { error }, "fatal"));
