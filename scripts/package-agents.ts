@@ -29,7 +29,10 @@ export async function packageAgents(
 ): Promise<void> {
   await mkdir(destination, { recursive: true });
   await buildReplayProgram();
+  process.env[KELVORA_VCR_REPLAY_ENV] = REPLAY_PROGRAM;
   await Promise.all(harnesses.map((harness) => placeProgram(harness, destination)));
+  // Whatever this process starts afterwards is not about packaging.
+  delete process.env[KELVORA_VCR_REPLAY_ENV];
   for (const { binary } of harnesses)
     await binary?.prepareExtras?.(destination, { stripSourceArtifacts: true, bundle: bundleScript });
   await writeFile(join(destination, "agents.json"), `${JSON.stringify(harnesses.map(({ id }) => id))}\n`);
@@ -41,7 +44,6 @@ async function buildReplayProgram(): Promise<void> {
   await bundleScript({ entry: REPLAY_SOURCE, outfile: REPLAY_PROGRAM });
   const script = await readFile(REPLAY_PROGRAM, "utf8");
   await writeFile(REPLAY_PROGRAM, script.replace(/^#!.*\n/, SHELL_START));
-  process.env[KELVORA_VCR_REPLAY_ENV] = REPLAY_PROGRAM;
 }
 
 /** Copied times lose their last digits. */
