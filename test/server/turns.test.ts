@@ -239,9 +239,13 @@ test("a form is answered with the user's words, and the clock stands still meanw
   expect(await lastAnswer(id)).toMatchObject({ content: expect.stringContaining('{"question_0":"Blue"}') });
 });
 
-test("a cancel withdraws what the agent still asks", async () => {
+test.each([
+  "ask-permission echo never",
+  // Some agents end as if nothing had been left to do.
+  "ignore-cancel\nask-permission echo never",
+])("a cancel withdraws what the agent still asks: %s", async (prompt) => {
   const id = await create();
-  const answered = send(id, "ask-permission echo never");
+  const answered = send(id, prompt);
   const { requestId } = await until(() => client.getPendingRequest(id));
   await client.cancelTurn(id, id);
   expect(await answered).toEqual({ stopReason: "cancelled" });

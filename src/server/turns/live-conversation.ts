@@ -181,7 +181,8 @@ export class LiveConversation {
 
   /** The user wants the running turn to end. If none runs, he has what he wanted. */
   cancel(): void {
-    this.#stop({ end: CANCELLED, patienceMs: CANCEL_PATIENCE_MS });
+    // An agent that waits for an answer isn't done, whatever it makes of getting none.
+    this.#stop({ end: CANCELLED, patienceMs: CANCEL_PATIENCE_MS, mayBeDone: this.#requests.isEmpty });
   }
 
   /** Ends whatever runs, without waiting for the agent. */

@@ -2,13 +2,15 @@ import { setTimeout as pause } from "node:timers/promises";
 import { AgentFailure, type AgentSession } from "../agents/port.ts";
 import { describeError } from "../process/log.ts";
 import type { ConversationAgent } from "./conversation-agent.ts";
-import { agentFailed, agentGone, CANCELLED, type TurnEnd } from "./turn-end.ts";
+import { agentFailed, agentGone, type TurnEnd } from "./turn-end.ts";
 
 /** Somebody wants the turn to end: the user, the clock or the end of the program. */
 export interface StopOrder {
   end: TurnEnd;
   /** How long the agent may take to finish what it is doing. */
   patienceMs: number;
+  /** Whether the agent can have finished by itself at that very moment, which then counts. */
+  mayBeDone?: boolean;
 }
 
 export interface Prompt {
@@ -43,8 +45,7 @@ export async function runPrompt(
     session.cancel();
     const late = await Promise.race([answered, pause(outcome.patienceMs, undefined, { ref: false })]);
     if (!late) void agent.end();
-    // It may have been done at the very moment when the user cancelled.
-    return outcome.end === CANCELLED && late && "response" in late ? late : outcome.end;
+    return outcome.mayBeDone && late && "response" in late ? late : outcome.end;
   });
 }
 
