@@ -2,8 +2,8 @@
 import { mkdir, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { createAcpApiClient } from "#agent/client/acp-api-client.ts";
 import type { DesktopBridge } from "#bridge/desktop.ts";
+import { createAcpApiClient } from "#service-client/client/acp-api-client.ts";
 import { type RunningProgram, startProgram } from "../test/e2e/program.ts";
 import { settingsFor, startModel } from "../test/stand-ins/model.ts";
 import { buildProgram } from "./build.ts";

@@ -1,8 +1,8 @@
 import { useLocation, useRouter } from "@tanstack/react-router";
 import { useEffect } from "react";
-import { useAppConfig } from "#agent/app-config.tsx";
 import { useDesktopNotifier } from "#agent/events/desktop-notifier.ts";
 import { useConversationStatusNotifications } from "#agent/events/status-notices.ts";
+import { useAppConfig } from "#service-client/app-config.tsx";
 
 /** Joins the window with the desktop's notifications: what needs the user goes out, a click on it comes back. */
 export function NotificationBridge() {

@@ -1,5 +1,5 @@
 import type { DesktopFs } from "#bridge/desktop.ts";
-import type { FileSystemProvider } from "#file/file-system.ts";
+import type { FileSystemProvider } from "#service-client/file-system.ts";
 
 /** The files of one project's folder, by way of the desktop, which lets nothing out of that folder. */
 export function createWorkspaceFileSystem(

@@ -1,8 +1,8 @@
 import { build } from "esbuild";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import type { createAcpApiClient } from "#agent/client/acp-api-client.ts";
 import { APP_BROWSER_ORIGIN } from "#service-api/origins.ts";
+import type { createAcpApiClient } from "#service-client/client/acp-api-client.ts";
 import { type Exchange, startScriptedService } from "./scripted-service.ts";
 
 declare const pageClient: { createAcpApiClient: typeof createAcpApiClient };
@@ -43,7 +43,7 @@ beforeAll(async () => {
   );
   await page.goto(`${APP_BROWSER_ORIGIN}/`);
   const { outputFiles } = await build({
-    entryPoints: ["src/agent/client/acp-api-client.ts"],
+    entryPoints: ["src/service-client/client/acp-api-client.ts"],
     bundle: true,
     write: false,
     globalName: "pageClient",

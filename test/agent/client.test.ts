@@ -1,12 +1,12 @@
 import "./page-globals.ts";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type AcpApiClient, createAcpApiClient } from "#agent/client/acp-api-client.ts";
+import { type AcpApiClient, createAcpApiClient } from "#service-client/client/acp-api-client.ts";
 import {
   getErrorMessage,
   isDuplicateWorkspacePathError,
   isNonRetryableHttpError,
-} from "#agent/client/service-errors.ts";
-import { createServiceClients, type ServiceClients } from "#agent/provider/client-context.ts";
+} from "#service-client/client/service-errors.ts";
+import { createServiceClients, type ServiceClients } from "#service-client/client-context.ts";
 import { type Exchange, startScriptedService } from "./scripted-service.ts";
 
 let service: Awaited<ReturnType<typeof startScriptedService>>;

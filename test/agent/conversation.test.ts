@@ -1,7 +1,6 @@
 import "./page-globals.ts";
 import { QueryClient } from "@tanstack/react-query";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { type AcpApiClient, createAcpApiClient } from "#agent/client/acp-api-client.ts";
 import { attachConversationEvents } from "#agent/events/conversation-events.ts";
 import { type AcpEventDispatcher, createAcpEventDispatcher } from "#agent/events/event-dispatcher.ts";
 import { applyGlobalEvent } from "#agent/events/global-events.ts";
@@ -14,6 +13,7 @@ import { useMessageStore } from "#agent/stores/message-store.ts";
 import { useAcpRuntimeStore } from "#agent/stores/runtime-store.ts";
 import type { ConversationStatus } from "#service-api/conversations.ts";
 import type { ConversationMessage } from "#service-api/messages.ts";
+import { type AcpApiClient, createAcpApiClient } from "#service-client/client/acp-api-client.ts";
 import { type Exchange, startScriptedService } from "./scripted-service.ts";
 
 const ID = "c";

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { firstLineOf } from "#agent/view/tool-calls/readers.ts";
 import { deriveEditedFiles } from "#agent/view/transcript/edited-files.ts";
 import type { ToolCallMessage } from "#service-api/messages.ts";
+import { firstLineOf } from "#transcript/tool-calls/readers.ts";
 
 const edit = (path: string, oldText: string | null, newText: string, status = "completed") =>
   ({

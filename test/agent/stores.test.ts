@@ -3,11 +3,11 @@ import { QueryClient } from "@tanstack/react-query";
 import { expect, test } from "vitest";
 import { conversationNoticeKind } from "#agent/events/status-notices.ts";
 import { activateConversation } from "#agent/queries/active-conversation.ts";
-import { nextOffset } from "#agent/queries/conversations.ts";
-import { acpQueryKeys } from "#agent/queries/query-keys.ts";
 import { useMessageStore } from "#agent/stores/message-store.ts";
 import { useAcpRuntimeStore } from "#agent/stores/runtime-store.ts";
 import type { ConversationStatus } from "#service-api/conversations.ts";
+import { nextOffset } from "#service-client/queries/conversations.ts";
+import { acpQueryKeys } from "#service-client/queries/query-keys.ts";
 
 test("transcripts opened long ago go, with their copies; those still needed stay", () => {
   const queryClient = new QueryClient();

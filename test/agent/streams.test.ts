@@ -1,7 +1,7 @@
 import "./page-globals.ts";
 import { afterEach, expect, test, vi } from "vitest";
-import { createAcpApiClient } from "#agent/client/acp-api-client.ts";
 import type { AcpEvent } from "#service-api/events.ts";
+import { createAcpApiClient } from "#service-client/client/acp-api-client.ts";
 import { type Exchange, startScriptedService } from "./scripted-service.ts";
 
 const closing: (() => unknown)[] = [];

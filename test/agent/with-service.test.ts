@@ -1,12 +1,12 @@
 import "./page-globals.ts";
 import { QueryClient } from "@tanstack/react-query";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { type AcpApiClient, createAcpApiClient } from "#agent/client/acp-api-client.ts";
 import { createAcpEventDispatcher } from "#agent/events/event-dispatcher.ts";
 import { answerElicitation, answerPermission } from "#agent/queries/answer-request.ts";
 import { sendConversationMessage } from "#agent/queries/send-message.ts";
 import { useMessageStore } from "#agent/stores/message-store.ts";
 import type { ConversationMessage } from "#service-api/messages.ts";
+import { type AcpApiClient, createAcpApiClient } from "#service-client/client/acp-api-client.ts";
 import { startService, type TestService } from "../fixtures/service.ts";
 
 let service: TestService;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { buildDiffRows, foldDiffRows } from "#agent/view/diff/diff-rows.ts";
+import { buildDiffRows, foldDiffRows } from "#rich-text/diff/diff-rows.ts";
 
 const lines = (count: number) => Array.from({ length: count }, (_, index) => `line ${index + 1}`);
 

@@ -2,7 +2,7 @@
 import { createElement } from "react";
 import { renderToStaticMarkup } from "react-dom/server";
 import { expect, test } from "vitest";
-import { Markdown } from "#agent/view/markdown/markdown.tsx";
+import { Markdown } from "#rich-text/markdown/markdown.tsx";
 
 const draw = (text: string) => renderToStaticMarkup(createElement(Markdown, { text }));
 

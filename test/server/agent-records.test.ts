@@ -2,7 +2,7 @@ import "../agent/page-globals.ts";
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { createAcpApiClient } from "#agent/client/acp-api-client.ts";
+import { createAcpApiClient } from "#service-client/client/acp-api-client.ts";
 import { standInAgent, startService, type TestService } from "../fixtures/service.ts";
 
 let service: TestService;

@@ -5,9 +5,9 @@ import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { expect, test } from "vitest";
-import { createAcpApiClient } from "#agent/client/acp-api-client.ts";
 import { ProcessFamily } from "#server/agents/process-family.ts";
 import type { AcpEvent } from "#service-api/events.ts";
+import { createAcpApiClient } from "#service-client/client/acp-api-client.ts";
 import { startService } from "../fixtures/service.ts";
 
 const ROUNDS = 8;

@@ -3,9 +3,9 @@ import { existsSync, mkdirSync, readdirSync, utimesSync, writeFileSync } from "n
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { createAcpApiClient } from "#agent/client/acp-api-client.ts";
 import type { AcpEvent } from "#service-api/events.ts";
 import type { EditedFile } from "#service-api/messages.ts";
+import { createAcpApiClient } from "#service-client/client/acp-api-client.ts";
 import { scratchFolder, standInAgent, startService, type TestService } from "../fixtures/service.ts";
 
 const home = scratchFolder();

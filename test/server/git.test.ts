@@ -3,7 +3,7 @@ import { execFileSync } from "node:child_process";
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { createAcpApiClient } from "#agent/client/acp-api-client.ts";
+import { createAcpApiClient } from "#service-client/client/acp-api-client.ts";
 import { scratchFolder, startService, type TestService } from "../fixtures/service.ts";
 
 let service: TestService;

@@ -3,11 +3,11 @@ import "../agent/page-globals.ts";
 import { existsSync, readdirSync, readFileSync, readlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { createAcpApiClient } from "#agent/client/acp-api-client.ts";
 import { buildOpencodeServerDefault } from "#harness/opencode.ts";
 import type { AgentDescriptor } from "#harness-contract/agents.ts";
 import { ProcessFamily } from "#server/agents/process-family.ts";
 import type { AcpEvent } from "#service-api/events.ts";
+import { createAcpApiClient } from "#service-client/client/acp-api-client.ts";
 import { scratchFolder, startService, type TestService } from "../fixtures/service.ts";
 import { MODEL_IDS, type StandInModel, startModel } from "../stand-ins/model.ts";
 

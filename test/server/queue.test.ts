@@ -1,7 +1,7 @@
 import "../agent/page-globals.ts";
 import { setTimeout as pause } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { createAcpApiClient } from "#agent/client/acp-api-client.ts";
+import { createAcpApiClient } from "#service-client/client/acp-api-client.ts";
 import { readEvents, readFrames } from "../fixtures/events.ts";
 import { standInAgent, startService, type TestService } from "../fixtures/service.ts";
 

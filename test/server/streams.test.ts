@@ -4,11 +4,11 @@ import type { AddressInfo } from "node:net";
 import { setTimeout as pause } from "node:timers/promises";
 import { QueryClient } from "@tanstack/react-query";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { createAcpApiClient } from "#agent/client/acp-api-client.ts";
 import { attachConversationEvents } from "#agent/events/conversation-events.ts";
 import { createAcpEventDispatcher } from "#agent/events/event-dispatcher.ts";
 import { useMessageStore } from "#agent/stores/message-store.ts";
 import { type AcpEvent, HEARTBEAT_MS } from "#service-api/events.ts";
+import { createAcpApiClient } from "#service-client/client/acp-api-client.ts";
 import { readFrames } from "../fixtures/events.ts";
 import { standInAgent, startService, type TestService } from "../fixtures/service.ts";
 

@@ -1,6 +1,6 @@
 import { useCallback } from "react";
 import type { DesktopNotification } from "#bridge/desktop.ts";
-import { useAppConfig } from "../app-config.tsx";
+import { useAppConfig } from "#service-client/app-config.tsx";
 
 /** Shows a notice outside the window: through the host, which knows the user's switches, else through the browser. */
 export function useDesktopNotifier(): (notice: DesktopNotification) => void {

@@ -1,11 +1,11 @@
 import type { QueryClient } from "@tanstack/react-query";
 import type { AcpEvent, ConversationFrameName, ConversationFrames } from "#service-api/events.ts";
+import { acpQueryKeys } from "#service-client/queries/query-keys.ts";
+import type { ConnectionStatus } from "#service-client/streams/conversation-stream.ts";
 import { pickFields } from "#transcript/values.ts";
-import { acpQueryKeys } from "../queries/query-keys.ts";
 import { isAtRest, serviceStatus } from "../queries/service-status.ts";
 import { useMessageStore } from "../stores/message-store.ts";
 import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
-import type { ConnectionStatus } from "../streams/conversation-stream.ts";
 import { fileTreeRefreshEffect } from "./file-tree-refresh.ts";
 import { acquireLocalStream, hasLocalStream } from "./local-streams.ts";
 import { clearPendingRequest, type RequestStorage, savePendingRequest } from "./pending-request.ts";

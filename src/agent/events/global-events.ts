@@ -1,8 +1,8 @@
 import { type QueryClient, useQueryClient } from "@tanstack/react-query";
 import { useEffect, useRef } from "react";
 import { type AcpEvent, GLOBAL_EVENT_NAMES, type GlobalEvents } from "#service-api/events.ts";
-import { useAcpApiClient } from "../provider/client-context.ts";
-import { acpQueryKeys, invalidateConversationLists } from "../queries/query-keys.ts";
+import { useAcpApiClient } from "#service-client/client-context.ts";
+import { acpQueryKeys, invalidateConversationLists } from "#service-client/queries/query-keys.ts";
 import { useConversationStatusStore } from "../stores/conversation-status-store.ts";
 import { useServiceConnectionStore } from "../stores/service-connection-store.ts";
 

@@ -3,9 +3,9 @@ import type {
   ElicitationCreatePayload,
   PermissionRequestPayload,
 } from "#service-api/messages.ts";
+import type { AcpApiClient } from "#service-client/client/acp-api-client.ts";
 import { isMessageSettled, isToolCallMessage } from "#transcript/message-readers.ts";
 import { isPlainObject } from "#transcript/values.ts";
-import type { AcpApiClient } from "../client/acp-api-client.ts";
 import { awaitsUser, useMessageStore } from "../stores/message-store.ts";
 
 /** An unanswered request, kept so that it survives a reload of the window. */

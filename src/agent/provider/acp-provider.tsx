@@ -1,15 +1,15 @@
 import { type QueryClient, QueryClientProvider } from "@tanstack/react-query";
 import { type ReactNode, useContext, useMemo } from "react";
-import { type AcpApiClient, createAcpApiClient } from "../client/acp-api-client.ts";
-import { type AcpEventDispatcher, createAcpEventDispatcher } from "../events/event-dispatcher.ts";
-import { createQueryClient } from "../queries/query-client.ts";
+import { type AcpApiClient, createAcpApiClient } from "#service-client/client/acp-api-client.ts";
 import {
   AcpApiClientContext,
   type AcpTransport,
   AcpTransportContext,
   createServiceClients,
   ServiceClientsContext,
-} from "./client-context.ts";
+} from "#service-client/client-context.ts";
+import { createQueryClient } from "#service-client/queries/query-client.ts";
+import { type AcpEventDispatcher, createAcpEventDispatcher } from "../events/event-dispatcher.ts";
 import { AcpEventDispatcherContext } from "./dispatcher-context.ts";
 
 export interface AcpProviderProps {

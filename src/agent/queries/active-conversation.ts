@@ -1,8 +1,8 @@
 import { type QueryClient, useQueryClient } from "@tanstack/react-query";
 import { useEffect } from "react";
+import { acpQueryKeys } from "#service-client/queries/query-keys.ts";
 import { useMessageStore } from "../stores/message-store.ts";
 import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
-import { acpQueryKeys } from "./query-keys.ts";
 
 /** Makes the conversation the one on screen for as long as the caller shows it. */
 export function useActiveConversation(id: string | undefined): void {

@@ -1,8 +1,8 @@
 import { useMutation } from "@tanstack/react-query";
 import type { PermissionMessage, PermissionRequestPayload } from "#service-api/messages.ts";
+import { type AcpTransport, useAcpTransport } from "#service-client/client-context.ts";
 import { windowStorage } from "../events/event-dispatcher.ts";
 import { clearPendingRequest, restorePendingRequest } from "../events/pending-request.ts";
-import { type AcpTransport, useAcpTransport } from "../provider/client-context.ts";
 import { useMessageStore } from "../stores/message-store.ts";
 
 export interface PermissionAnswer {

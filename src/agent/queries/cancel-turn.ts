@@ -1,6 +1,6 @@
 import { type QueryClient, useMutation, useQueryClient } from "@tanstack/react-query";
-import type { AcpApiClient } from "../client/acp-api-client.ts";
-import { useAcpTransport } from "../provider/client-context.ts";
+import type { AcpApiClient } from "#service-client/client/acp-api-client.ts";
+import { useAcpTransport } from "#service-client/client-context.ts";
 import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
 import { isAtRest, serviceStatus } from "./service-status.ts";
 

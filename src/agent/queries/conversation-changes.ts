@@ -1,9 +1,9 @@
 import { useMutation, useQueryClient } from "@tanstack/react-query";
-import { useAcpApiClient } from "../provider/client-context.ts";
+import { useAcpApiClient } from "#service-client/client-context.ts";
+import { cacheConfigOptions } from "#service-client/queries/config-options.ts";
+import type { ConversationPages } from "#service-client/queries/conversations.ts";
+import { acpQueryKeys, invalidateConversationLists } from "#service-client/queries/query-keys.ts";
 import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
-import { cacheConfigOptions } from "./config-options.ts";
-import type { ConversationPages } from "./conversations.ts";
-import { acpQueryKeys, invalidateConversationLists } from "./query-keys.ts";
 
 export function useCreateConversation() {
   const api = useAcpApiClient();

@@ -2,25 +2,25 @@ import { type QueryClient, useMutation, useQueryClient } from "@tanstack/react-q
 import { useMemo } from "react";
 import type { ConversationStatus } from "#service-api/conversations.ts";
 import type { MessageAttachment } from "#service-api/messages.ts";
-import { nonEmptyString } from "#transcript/values.ts";
-import type { AcpApiClient } from "../client/acp-api-client.ts";
-import { getErrorMessage } from "../client/service-errors.ts";
-import type { AcpEventDispatcher } from "../events/event-dispatcher.ts";
-import { useAcpApiClient, useAcpTransport } from "../provider/client-context.ts";
-import { useAcpEventDispatcher } from "../provider/dispatcher-context.ts";
-import { useConversationStatusStore } from "../stores/conversation-status-store.ts";
-import { useMessageStore } from "../stores/message-store.ts";
-import { usePendingQueueStore } from "../stores/pending-queue-store.ts";
-import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
+import type { AcpApiClient } from "#service-client/client/acp-api-client.ts";
+import { getErrorMessage } from "#service-client/client/service-errors.ts";
+import { useAcpApiClient, useAcpTransport } from "#service-client/client-context.ts";
+import { cacheConfigOptions, isModeOptionId } from "#service-client/queries/config-options.ts";
+import { acpQueryKeys } from "#service-client/queries/query-keys.ts";
 import {
   ConnectionLostError,
   joinPromptText,
   type PromptBlock,
   type TurnResponse,
   TurnStreamError,
-} from "../streams/turn-stream.ts";
-import { cacheConfigOptions, isModeOptionId } from "./config-options.ts";
-import { acpQueryKeys } from "./query-keys.ts";
+} from "#service-client/streams/turn-stream.ts";
+import { nonEmptyString } from "#transcript/values.ts";
+import type { AcpEventDispatcher } from "../events/event-dispatcher.ts";
+import { useAcpEventDispatcher } from "../provider/dispatcher-context.ts";
+import { useConversationStatusStore } from "../stores/conversation-status-store.ts";
+import { useMessageStore } from "../stores/message-store.ts";
+import { usePendingQueueStore } from "../stores/pending-queue-store.ts";
+import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
 
 export interface SendContext {
   transport: Pick<AcpApiClient, "streamMessage" | "uploadFile" | "setConfigOption">;

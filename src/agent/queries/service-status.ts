@@ -1,7 +1,7 @@
 import type { QueryClient } from "@tanstack/react-query";
 import type { Conversation, ConversationStatus } from "#service-api/conversations.ts";
+import { acpQueryKeys } from "#service-client/queries/query-keys.ts";
 import { useConversationStatusStore } from "../stores/conversation-status-store.ts";
-import { acpQueryKeys } from "./query-keys.ts";
 
 /** The newest that this window knows: what the service reported, else what the loaded record says. */
 export function serviceStatus(

@@ -2,7 +2,9 @@ import { create } from "zustand";
 import { persist } from "zustand/middleware";
 import type { SubAgentFleetItem } from "#service-api/conversations.ts";
 import type { PromptResponse } from "#service-api/events.ts";
-import type { ConnectionStatus } from "../streams/conversation-stream.ts";
+import { savedStorage } from "#service-client/saved-storage.ts";
+import { STORAGE_KEYS } from "#service-client/storage-keys.ts";
+import type { ConnectionStatus } from "#service-client/streams/conversation-stream.ts";
 import {
   type ConversationRuntime,
   DEFAULT_RUNTIME,
@@ -11,8 +13,6 @@ import {
   runtimeFromSessionUpdate,
 } from "./conversation-runtime.ts";
 import type { SessionNotification } from "./message-store.ts";
-import { savedStorage } from "./saved-storage.ts";
-import { STORAGE_KEYS } from "./storage-keys.ts";
 
 interface AcpRuntimeState {
   runtimeByConversation: Record<string, ConversationRuntime>;

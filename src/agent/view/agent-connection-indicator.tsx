@@ -1,8 +1,8 @@
 import { useTranslation } from "react-i18next";
+import { useAgentInit } from "#service-client/queries/agents.ts";
 import { Button } from "#ui/button.tsx";
 import { Spinner } from "#ui/spinner.tsx";
 import { StatusDot } from "#ui/status-dot.tsx";
-import { useAgentInit } from "../queries/agents.ts";
 
 /** Whether the agent of a conversation answers. */
 export function AgentConnectionIndicator({ agentId }: { agentId?: string }) {

@@ -1,13 +1,13 @@
 import { CircleAlert } from "lucide-react";
 import { type ReactNode, useEffect, useRef } from "react";
 import { useTranslation } from "react-i18next";
+import { AcpHttpError, getErrorMessage } from "#service-client/client/service-errors.ts";
+import { useAgentInit, useAgentWarmUp } from "#service-client/queries/agents.ts";
+import { useConversation, useConversationMessages } from "#service-client/queries/conversations.ts";
 import { Button } from "#ui/button.tsx";
 import { Icon } from "#ui/icon.tsx";
 import { Spinner } from "#ui/spinner.tsx";
-import { AcpHttpError, getErrorMessage } from "../client/service-errors.ts";
-import { useAgentInit, useAgentWarmUp } from "../queries/agents.ts";
 import { useCancelTurn } from "../queries/cancel-turn.ts";
-import { useConversation, useConversationMessages } from "../queries/conversations.ts";
 import { useSendMessage } from "../queries/send-message.ts";
 import { useDraftStore } from "../stores/draft-store.ts";
 import { useMessageStore } from "../stores/message-store.ts";

@@ -1,6 +1,6 @@
 import type { ConversationStatus } from "#service-api/conversations.ts";
+import { useConversation } from "#service-client/queries/conversations.ts";
 import { hasLocalStream } from "../events/local-streams.ts";
-import { useConversation } from "../queries/conversations.ts";
 import { useConversationStatusStore } from "../stores/conversation-status-store.ts";
 import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
 

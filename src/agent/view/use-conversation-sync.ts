@@ -1,5 +1,7 @@
 import { useQueryClient } from "@tanstack/react-query";
 import { useEffect, useRef } from "react";
+import { useAcpTransport } from "#service-client/client-context.ts";
+import { useConversation, useConversationMessages } from "#service-client/queries/conversations.ts";
 import { normalizeSubAgentFleet } from "#transcript/sub-agent-fleet.ts";
 import { attachConversationEvents } from "../events/conversation-events.ts";
 import {
@@ -8,9 +10,7 @@ import {
   loadPendingRequest,
   restorePendingRequest,
 } from "../events/pending-request.ts";
-import { useAcpTransport } from "../provider/client-context.ts";
 import { useAcpEventDispatcher } from "../provider/dispatcher-context.ts";
-import { useConversation, useConversationMessages } from "../queries/conversations.ts";
 import { clearLiveDataMarks, liveFleets, liveQueues } from "../stores/live-data-marks.ts";
 import { awaitsUser, useMessageStore } from "../stores/message-store.ts";
 import { usePendingQueueStore } from "../stores/pending-queue-store.ts";

@@ -1,5 +1,5 @@
-import { joinUrl } from "#agent/client/service-address.ts";
 import type { AccountState } from "#service-api/account.ts";
+import { joinUrl } from "#service-client/client/service-address.ts";
 
 export const ACCOUNT_PATHS = {
   state: "/api/account/state",

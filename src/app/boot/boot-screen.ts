@@ -1,5 +1,5 @@
-import { STORAGE_KEYS } from "#agent/stores/storage-keys.ts";
 import type { ThemeSource } from "#bridge/desktop.ts";
+import { STORAGE_KEYS } from "#service-client/storage-keys.ts";
 import { resolveScheme } from "#ui/scheme.ts";
 
 /** On the document as long as the boot screen is all there is; the host looks for it. */

@@ -1,4 +1,4 @@
-import type { PluginPolicy } from "#agent/app-config.tsx";
+import type { PluginPolicy } from "#service-client/app-config.tsx";
 import profile from "../../../release-profile.json" with { type: "json" };
 
 export interface ReleaseFeatures {

@@ -1,6 +1,6 @@
 /** The pieces that every full page is built from. */
 import type { ComponentPropsWithRef, ReactNode } from "react";
-import { useAppConfig } from "#agent/app-config.tsx";
+import { useAppConfig } from "#service-client/app-config.tsx";
 import { Badge } from "#ui/badge.tsx";
 import { classNames } from "#ui/class-names.ts";
 import { SidebarFrame, SidebarMain, SidebarToggle, useSidebar } from "#ui/sidebar-frame.tsx";

@@ -1,7 +1,7 @@
 import { ShieldAlert } from "lucide-react";
 import { useTranslation } from "react-i18next";
-import { useAgents } from "#agent/queries/agents.ts";
-import { useAllowSettings, useWithheldSettings } from "#agent/queries/folder-settings.ts";
+import { useAgents } from "#service-client/queries/agents.ts";
+import { useAllowSettings, useWithheldSettings } from "#service-client/queries/folder-settings.ts";
 import { Button } from "#ui/button.tsx";
 import { classNames } from "#ui/class-names.ts";
 import { Icon } from "#ui/icon.tsx";

@@ -1,7 +1,7 @@
 import { CircleAlert } from "lucide-react";
 import { useTranslation } from "react-i18next";
-import { useEffectiveModels } from "#agent/queries/models.ts";
-import { CodeCard } from "#agent/view/code/code-card.tsx";
+import { CodeCard } from "#rich-text/code/code-card.tsx";
+import { useEffectiveModels } from "#service-client/queries/models.ts";
 import { Icon } from "#ui/icon.tsx";
 
 /** Where the user sets up what has no screen yet. */

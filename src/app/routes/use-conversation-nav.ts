@@ -1,8 +1,8 @@
 import { useQueryClient } from "@tanstack/react-query";
 import { useNavigate, useRouter } from "@tanstack/react-router";
 import { useMemo } from "react";
-import { acpQueryKeys } from "#agent/queries/query-keys.ts";
 import { type Conversation, NO_PROJECT_ID, type Workspace } from "#service-api/conversations.ts";
+import { acpQueryKeys } from "#service-client/queries/query-keys.ts";
 import { useSidebar } from "#ui/sidebar-frame.tsx";
 import { useAppStateStore } from "../stores/app-state.ts";
 

@@ -1,8 +1,8 @@
 import { CircleAlert, MessageSquare, Plus, Search } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { useConversationSearch, useRecentConversations } from "#agent/queries/conversations.ts";
 import type { Conversation } from "#service-api/conversations.ts";
+import { useConversationSearch, useRecentConversations } from "#service-client/queries/conversations.ts";
 import { Button } from "#ui/button.tsx";
 import { CommandPalette, CommandRow } from "#ui/command-palette.tsx";
 import { EmptyState } from "#ui/empty-state.tsx";

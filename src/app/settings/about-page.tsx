@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { useAppConfig } from "#agent/app-config.tsx";
+import { useAppConfig } from "#service-client/app-config.tsx";
 import { Card } from "#ui/card.tsx";
 import { BrandLogo } from "../brand-logo.tsx";
 import { SettingsPage } from "./settings-page.tsx";

@@ -1,7 +1,7 @@
 import { Monitor, Moon, Sun } from "lucide-react";
 import { useEffect } from "react";
 import { useTranslation } from "react-i18next";
-import { type AppConfig, useAppConfig } from "#agent/app-config.tsx";
+import { type AppConfig, useAppConfig } from "#service-client/app-config.tsx";
 import { askToConfirm } from "#ui/alert-dialog.tsx";
 import { Select } from "#ui/select.tsx";
 import { SettingRow, SettingSection } from "#ui/setting-row.tsx";

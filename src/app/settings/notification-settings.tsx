@@ -1,6 +1,6 @@
 import { useTranslation } from "react-i18next";
-import { useAppConfig } from "#agent/app-config.tsx";
 import type { DesktopNotifications, NotificationPreferences } from "#bridge/desktop.ts";
+import { useAppConfig } from "#service-client/app-config.tsx";
 import { SettingRow, SettingSection } from "#ui/setting-row.tsx";
 import { Switch } from "#ui/switch.tsx";
 import { useHostSwitches } from "./use-host-switches.ts";

@@ -1,4 +1,4 @@
-import { useAppConfig } from "#agent/app-config.tsx";
+import { useAppConfig } from "#service-client/app-config.tsx";
 import { classNames } from "#ui/class-names.ts";
 import { SidebarToggle } from "#ui/sidebar-frame.tsx";
 

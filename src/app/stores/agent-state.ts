@@ -1,7 +1,7 @@
 import { create } from "zustand";
 import { persist } from "zustand/middleware";
-import { savedStorage } from "#agent/stores/saved-storage.ts";
-import { STORAGE_KEYS } from "#agent/stores/storage-keys.ts";
+import { savedStorage } from "#service-client/saved-storage.ts";
+import { STORAGE_KEYS } from "#service-client/storage-keys.ts";
 
 interface AgentState {
   /** What the user last chose for each agent. */

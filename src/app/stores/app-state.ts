@@ -1,10 +1,10 @@
 import { create } from "zustand";
 import { persist } from "zustand/middleware";
 import { useShallow } from "zustand/react/shallow";
-import { savedStorage } from "#agent/stores/saved-storage.ts";
-import { STORAGE_KEYS } from "#agent/stores/storage-keys.ts";
 import type { ThemeSource } from "#bridge/desktop.ts";
 import { NO_PROJECT_ID } from "#service-api/conversations.ts";
+import { savedStorage } from "#service-client/saved-storage.ts";
+import { STORAGE_KEYS } from "#service-client/storage-keys.ts";
 import type { ColorTheme } from "#ui/theme.ts";
 
 interface SavedAppState {

@@ -1,8 +1,8 @@
 import { CircleAlert } from "lucide-react";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
-import type { WebPageProps } from "#agent/app-config.tsx";
 import type { EmbeddedPage, EmbeddedPageEvent } from "#bridge/desktop.ts";
+import type { WebPageProps } from "#service-client/app-config.tsx";
 import { Button } from "#ui/button.tsx";
 import { EmptyState } from "#ui/empty-state.tsx";
 import { desktop } from "../boot/log-boot-event.ts";

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import type { WebPageProps } from "#agent/app-config.tsx";
+import type { WebPageProps } from "#service-client/app-config.tsx";
 
 /** A web page where no desktop can embed it: the page around it neither sees nor steers where it goes. */
 export function IframeWebPage({ url, onControlsReady, onNavigate }: WebPageProps) {

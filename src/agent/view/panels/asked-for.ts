@@ -10,7 +10,7 @@ import {
   pickString,
   type ToolCallDiff,
   type ToolCallView,
-} from "../tool-calls/readers.ts";
+} from "#transcript/tool-calls/readers.ts";
 
 /** What an agent wants to do, as far as its request tells. */
 export interface AskedFor {

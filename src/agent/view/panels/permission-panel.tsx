@@ -1,6 +1,7 @@
 import { Check, CheckCheck, ChevronDown, ShieldAlert, X } from "lucide-react";
 import { useEffect, useRef } from "react";
 import { useTranslation } from "react-i18next";
+import { DiffCard } from "#rich-text/diff/diff-card.tsx";
 import type { PermissionOption } from "#service-api/messages.ts";
 import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
@@ -9,7 +10,6 @@ import { Icon, type IconSource } from "#ui/icon.tsx";
 import { KeyHint } from "#ui/key-hint.tsx";
 import { Menu, MenuItem } from "#ui/menu.tsx";
 import { pageKeyIsFree } from "#ui/page-keys.ts";
-import { DiffCard } from "../diff/diff-card.tsx";
 import type { AskedFor } from "./asked-for.ts";
 import type { PermissionScope } from "./permission-scope.ts";
 import { StopButton } from "./stop-button.tsx";

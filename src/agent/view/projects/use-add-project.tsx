@@ -1,10 +1,10 @@
 import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Workspace } from "#service-api/conversations.ts";
+import { useAppConfig } from "#service-client/app-config.tsx";
+import { getErrorMessage, isDuplicateWorkspacePathError } from "#service-client/client/service-errors.ts";
+import { useCreateWorkspace, useWorkspaceList } from "#service-client/queries/workspaces.ts";
 import { toast } from "#ui/toast.tsx";
-import { useAppConfig } from "../../app-config.tsx";
-import { getErrorMessage, isDuplicateWorkspacePathError } from "../../client/service-errors.ts";
-import { useCreateWorkspace, useWorkspaceList } from "../../queries/workspaces.ts";
 import { NewProjectDialog } from "./new-project-dialog.tsx";
 
 /**

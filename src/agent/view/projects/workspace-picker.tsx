@@ -1,9 +1,9 @@
 import { ChevronDown, Folder, FolderPlus, FolderX } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { NO_PROJECT_ID } from "#service-api/conversations.ts";
+import { useWorkspaceList } from "#service-client/queries/workspaces.ts";
 import { Button } from "#ui/button.tsx";
 import { SearchSelect } from "#ui/search-select.tsx";
-import { useWorkspaceList } from "../../queries/workspaces.ts";
 import { folderHints } from "./folder-hints.ts";
 import { useAddProject } from "./use-add-project.tsx";
 

@@ -1,6 +1,6 @@
 import type { ConversationMessage } from "#service-api/messages.ts";
 import { isPlanToolCall } from "#transcript/plan.ts";
-import { readTodos, type Todo } from "../tool-calls/todos.ts";
+import { readTodos, type Todo } from "#transcript/tool-calls/todos.ts";
 
 const NO_TODOS: Todo[] = [];
 

@@ -2,6 +2,7 @@ import { Circle, CircleCheck, CircleDashed } from "lucide-react";
 import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { turnOutcome } from "#transcript/message-readers.ts";
+import type { Todo } from "#transcript/tool-calls/todos.ts";
 import { findTurnAnswer } from "#transcript/turn-end.ts";
 import { classNames } from "#ui/class-names.ts";
 import { CollapsibleSection } from "#ui/collapsible-section.tsx";
@@ -12,7 +13,6 @@ import { Spinner } from "#ui/spinner.tsx";
 import { TruncatedText } from "#ui/truncated-text.tsx";
 import { useMessageStore } from "../../stores/message-store.ts";
 import { useProcessingState } from "../processing-state.ts";
-import type { Todo } from "../tool-calls/todos.ts";
 import { deriveTodos } from "./todos.ts";
 
 /** Whether the panel has anything to show. */

@@ -5,11 +5,8 @@
 import { ArrowRight, FilePenLine, Trash2 } from "lucide-react";
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
-import { classNames } from "#ui/class-names.ts";
-import { Icon, type IconSource } from "#ui/icon.tsx";
-import { CodeCard } from "../code/code-card.tsx";
-import { DiffCard } from "../diff/diff-card.tsx";
-import { usePresentation } from "./presentation.tsx";
+import { CodeCard } from "#rich-text/code/code-card.tsx";
+import { DiffCard } from "#rich-text/diff/diff-card.tsx";
 import {
   ADDRESS_KEYS,
   contentText,
@@ -24,9 +21,12 @@ import {
   TEXT_FIELD_KEYS,
   type ToolCallContent,
   type ToolCallView,
-} from "./readers.ts";
+} from "#transcript/tool-calls/readers.ts";
+import { parseWebSearchResults } from "#transcript/tool-calls/web-search.ts";
+import { classNames } from "#ui/class-names.ts";
+import { Icon, type IconSource } from "#ui/icon.tsx";
+import { usePresentation } from "./presentation.tsx";
 import { TerminalBlock } from "./terminal-block.tsx";
-import { parseWebSearchResults } from "./web-search.ts";
 import { WebSearchResultList } from "./web-search-results.tsx";
 
 export type ToolCallBody = (view: ToolCallView) => ReactNode;

@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, use } from "react";
-import { Markdown } from "../markdown/markdown.tsx";
+import { Markdown } from "#rich-text/markdown/markdown.tsx";
 
 /** What the pieces of a tool call reach of the screen around them. What is missing isn't offered. */
 export interface Presentation {

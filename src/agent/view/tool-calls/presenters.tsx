@@ -16,19 +16,9 @@ import {
 } from "lucide-react";
 import type { ComponentType } from "react";
 import { useTranslation } from "react-i18next";
-import type { IconSource } from "#ui/icon.tsx";
-import { countDiffLines } from "../diff/diff-rows.ts";
-import { DiffStat } from "../diff/diff-stat.tsx";
-import { pathName } from "../path-name.ts";
-import {
-  contentEntriesBody,
-  KIND_BODIES,
-  searchTerminalBody,
-  type ToolCallBody,
-  terminalOutputBody,
-} from "./bodies.tsx";
-import { ClickableText, FileLink, ToolCallLabel } from "./labels.tsx";
-import { usePresentation } from "./presentation.tsx";
+import { countDiffLines } from "#rich-text/diff/diff-rows.ts";
+import { DiffStat } from "#rich-text/diff/diff-stat.tsx";
+import { pathName } from "#rich-text/path-name.ts";
 import {
   ADDRESS_KEYS,
   contentText,
@@ -38,9 +28,19 @@ import {
   pickString,
   SEARCH_KEYS,
   type ToolCallView,
-} from "./readers.ts";
-import { readTodos } from "./todos.ts";
-import { parseWebSearchResults } from "./web-search.ts";
+} from "#transcript/tool-calls/readers.ts";
+import { readTodos } from "#transcript/tool-calls/todos.ts";
+import { parseWebSearchResults } from "#transcript/tool-calls/web-search.ts";
+import type { IconSource } from "#ui/icon.tsx";
+import {
+  contentEntriesBody,
+  KIND_BODIES,
+  searchTerminalBody,
+  type ToolCallBody,
+  terminalOutputBody,
+} from "./bodies.tsx";
+import { ClickableText, FileLink, ToolCallLabel } from "./labels.tsx";
+import { usePresentation } from "./presentation.tsx";
 
 type ToolCallPart = ComponentType<{ view: ToolCallView }>;
 

@@ -1,6 +1,6 @@
 import { Globe } from "lucide-react";
+import type { WebSearchResult } from "#transcript/tool-calls/web-search.ts";
 import { Icon } from "#ui/icon.tsx";
-import type { WebSearchResult } from "./web-search.ts";
 
 export function WebSearchResultList({ results }: { results: WebSearchResult[] }) {
   return (

@@ -1,6 +1,6 @@
+import type { HighlightNotify } from "#rich-text/code/highlight-settings.tsx";
+import { Markdown, type MarkdownProps } from "#rich-text/markdown/markdown.tsx";
 import { toast } from "#ui/toast.tsx";
-import type { HighlightNotify } from "../code/highlight-settings.tsx";
-import { Markdown, type MarkdownProps } from "../markdown/markdown.tsx";
 
 const toastNotifier: HighlightNotify = {
   success: (text) => toast.success(text),

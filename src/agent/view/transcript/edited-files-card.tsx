@@ -1,11 +1,11 @@
 import { Files } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
+import { DiffCard } from "#rich-text/diff/diff-card.tsx";
+import { DiffStat } from "#rich-text/diff/diff-stat.tsx";
 import { Button } from "#ui/button.tsx";
 import { Disclosure, DisclosurePanel, DisclosureTrigger } from "#ui/disclosure.tsx";
 import { Icon } from "#ui/icon.tsx";
-import { DiffCard } from "../diff/diff-card.tsx";
-import { DiffStat } from "../diff/diff-stat.tsx";
 import type { EditedFileDiff } from "./edited-files.ts";
 
 const EDITED_FILES_VISIBLE = 3;

@@ -1,8 +1,8 @@
+import { countDiffLines } from "#rich-text/diff/diff-rows.ts";
+import { pathName } from "#rich-text/path-name.ts";
 import type { ConversationMessage, EditedFile } from "#service-api/messages.ts";
-import { countDiffLines } from "../diff/diff-rows.ts";
-import { pathName } from "../path-name.ts";
-import { diffsOf, firstLineOf, pickPath } from "../tool-calls/readers.ts";
-import { toToolCallView } from "../tool-calls/tool-call-view.ts";
+import { diffsOf, firstLineOf, pickPath } from "#transcript/tool-calls/readers.ts";
+import { toToolCallView } from "#transcript/tool-calls/tool-call-view.ts";
 
 export interface EditedFileDiff {
   path: string;

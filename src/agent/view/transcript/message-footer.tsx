@@ -1,9 +1,9 @@
 import { CircleAlert, CircleStop } from "lucide-react";
 import { useTranslation } from "react-i18next";
+import { CopyButton } from "#rich-text/code/copy-button.tsx";
 import type { AssistantMessage } from "#service-api/messages.ts";
 import { classNames } from "#ui/class-names.ts";
 import { Icon } from "#ui/icon.tsx";
-import { CopyButton } from "../code/copy-button.tsx";
 import { formatMessageTime } from "./format-time.ts";
 import { providerWords } from "./provider-words.ts";
 

@@ -1,8 +1,8 @@
 import { isMessageSettled } from "#transcript/message-readers.ts";
+import type { ToolCallView } from "#transcript/tool-calls/readers.ts";
+import { toToolCallView } from "#transcript/tool-calls/tool-call-view.ts";
 import { ToolCallLabel } from "../tool-calls/labels.tsx";
 import { resolveToolPresenter, SUB_AGENT_ICON, type ToolPresenter } from "../tool-calls/presenters.tsx";
-import type { ToolCallView } from "../tool-calls/readers.ts";
-import { toToolCallView } from "../tool-calls/tool-call-view.ts";
 import { AssistantBubble } from "./bubbles.tsx";
 import { CollapsibleBlock } from "./collapsible-block.tsx";
 import { ThinkingBlock } from "./thinking-block.tsx";

@@ -1,9 +1,9 @@
 import { useQueryClient } from "@tanstack/react-query";
 import { memo, type ReactNode, startTransition, useCallback, useEffect, useMemo, useState } from "react";
-import { type ConversationPages, useWorkspaceConversations } from "#agent/queries/conversations.ts";
-import { acpQueryKeys } from "#agent/queries/query-keys.ts";
 import { useServiceConnectionStore } from "#agent/stores/service-connection-store.ts";
 import { type Conversation, NO_PROJECT_ID } from "#service-api/conversations.ts";
+import { type ConversationPages, useWorkspaceConversations } from "#service-client/queries/conversations.ts";
+import { acpQueryKeys } from "#service-client/queries/query-keys.ts";
 import type { LoadedConversations } from "./row-descriptions.ts";
 
 const PROJECT_PAGE_SIZE = 5;

@@ -1,9 +1,9 @@
 import { type ReactNode, useRef } from "react";
 import { useTranslation } from "react-i18next";
-import { getErrorMessage } from "#agent/client/service-errors.ts";
 import { useDeleteConversation } from "#agent/queries/conversation-changes.ts";
-import { useDeleteWorkspace } from "#agent/queries/workspaces.ts";
 import type { Conversation, Workspace } from "#service-api/conversations.ts";
+import { getErrorMessage } from "#service-client/client/service-errors.ts";
+import { useDeleteWorkspace } from "#service-client/queries/workspaces.ts";
 import { AlertDialog } from "#ui/alert-dialog.tsx";
 import { toast } from "#ui/toast.tsx";
 import { usePageState } from "../page-state.ts";

@@ -1,8 +1,8 @@
 import { replaceEqualDeep } from "@tanstack/react-query";
 import { useMemo, useRef } from "react";
-import { useWorkspaceList } from "#agent/queries/workspaces.ts";
 import { useServiceConnectionStore } from "#agent/stores/service-connection-store.ts";
 import { NO_PROJECT_ID } from "#service-api/conversations.ts";
+import { useWorkspaceList } from "#service-client/queries/workspaces.ts";
 import { useExpandedProjects, usePanelCollapse } from "../../stores/app-state.ts";
 import { type ConversationLists, useConversationLists } from "./conversation-lists.tsx";
 import { buildListRows, type ListRow } from "./row-descriptions.ts";

@@ -1,7 +1,7 @@
 import { useTranslation } from "react-i18next";
-import { useAppConfig } from "#agent/app-config.tsx";
-import { getErrorMessage, isDuplicateWorkspacePathError } from "#agent/client/service-errors.ts";
-import { useUpdateWorkspace } from "#agent/queries/workspaces.ts";
+import { useAppConfig } from "#service-client/app-config.tsx";
+import { getErrorMessage, isDuplicateWorkspacePathError } from "#service-client/client/service-errors.ts";
+import { useUpdateWorkspace } from "#service-client/queries/workspaces.ts";
 import { toast } from "#ui/toast.tsx";
 
 /** Lets the user show where a project's folder has gone; its conversations go on there. */

@@ -1,7 +1,7 @@
 import { useTranslation } from "react-i18next";
-import { getErrorMessage } from "#agent/client/service-errors.ts";
 import { useRenameConversation } from "#agent/queries/conversation-changes.ts";
-import { useUpdateWorkspace } from "#agent/queries/workspaces.ts";
+import { getErrorMessage } from "#service-client/client/service-errors.ts";
+import { useUpdateWorkspace } from "#service-client/queries/workspaces.ts";
 import { toast } from "#ui/toast.tsx";
 
 /** Gives projects and conversations new names. The answer tells whether the service has taken it. */

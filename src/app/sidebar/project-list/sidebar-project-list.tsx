@@ -1,9 +1,9 @@
 import { useLocation, useParams } from "@tanstack/react-router";
 import { useEffect, useRef } from "react";
 import { useTranslation } from "react-i18next";
-import { useConversation } from "#agent/queries/conversations.ts";
 import { useAddProject } from "#agent/view/projects/use-add-project.tsx";
 import { NO_PROJECT_ID } from "#service-api/conversations.ts";
+import { useConversation } from "#service-client/queries/conversations.ts";
 import { VirtualRows, type VirtualRowsHandle } from "#ui/virtual-rows.tsx";
 import { useConversationNav } from "../../routes/use-conversation-nav.ts";
 import { useAppStateStore, useExpandedProjects, usePanelCollapse } from "../../stores/app-state.ts";

@@ -1,5 +1,5 @@
 /** Reads what agents put into their tool calls; each has its own names for the same thing. */
-import { isPlainObject, nonEmptyString } from "#transcript/values.ts";
+import { isPlainObject, nonEmptyString } from "../values.ts";
 
 export interface ToolCallDiff {
   type: "diff";

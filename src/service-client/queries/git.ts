@@ -1,6 +1,6 @@
 import { useMutation, useQuery, useQueryClient } from "@tanstack/react-query";
 import { isNonRetryableHttpError } from "../client/service-errors.ts";
-import { useAcpApiClient } from "../provider/client-context.ts";
+import { useAcpApiClient } from "../client-context.ts";
 import { acpQueryKeys } from "./query-keys.ts";
 
 const STATUS_EVERY_MS = 10_000;

@@ -1,5 +1,5 @@
-import { readHarnessMeta, readTerminalOutputData } from "#transcript/harness-meta.ts";
-import { isPlainObject, nonEmptyString } from "#transcript/values.ts";
+import { readHarnessMeta, readTerminalOutputData } from "../harness-meta.ts";
+import { isPlainObject, nonEmptyString } from "../values.ts";
 import { isCommandLine, pickString, type ToolCallContent, type ToolCallView } from "./readers.ts";
 import { isWebSearchResult } from "./web-search.ts";
 

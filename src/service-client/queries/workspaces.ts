@@ -1,6 +1,6 @@
 import { useMutation, useQuery, useQueryClient } from "@tanstack/react-query";
 import type { Workspace } from "#service-api/conversations.ts";
-import { useAcpApiClient } from "../provider/client-context.ts";
+import { useAcpApiClient } from "../client-context.ts";
 import { LIST_STALE_MS } from "./agents.ts";
 import { acpQueryKeys, invalidateConversationLists } from "./query-keys.ts";
 

@@ -1,5 +1,5 @@
 /** Web searches answer in one of two forms, whatever the agent calls them. */
-import { isPlainObject, nonEmptyString } from "#transcript/values.ts";
+import { isPlainObject, nonEmptyString } from "../values.ts";
 import { contentText, type ToolCallContent } from "./readers.ts";
 
 export interface WebSearchResult {

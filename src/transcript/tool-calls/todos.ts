@@ -1,4 +1,4 @@
-import { isPlainObject, nonEmptyString } from "#transcript/values.ts";
+import { isPlainObject, nonEmptyString } from "../values.ts";
 import { contentText, type ToolCallContent } from "./readers.ts";
 
 export interface Todo {

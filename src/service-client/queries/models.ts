@@ -1,6 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
 import type { EffectiveModels } from "#service-api/models.ts";
-import { useModelsClient } from "../provider/client-context.ts";
+import { useModelsClient } from "../client-context.ts";
 
 export const MODELS_QUERY_KEY = ["orvek-models"] as const;
 

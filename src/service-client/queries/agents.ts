@@ -1,6 +1,6 @@
 import { keepPreviousData, useMutation, useQuery, useQueryClient } from "@tanstack/react-query";
 import type { AgentListItem } from "#service-api/conversations.ts";
-import { useAcpApiClient } from "../provider/client-context.ts";
+import { useAcpApiClient } from "../client-context.ts";
 import { acpQueryKeys } from "./query-keys.ts";
 
 /** How long a list is taken for current. Events of the service refresh it sooner. */

@@ -1,6 +1,6 @@
 import { type InfiniteData, keepPreviousData, useInfiniteQuery, useQuery } from "@tanstack/react-query";
 import type { Conversation, Page } from "#service-api/conversations.ts";
-import { useAcpApiClient, useAcpTransport } from "../provider/client-context.ts";
+import { useAcpApiClient, useAcpTransport } from "../client-context.ts";
 import { LIST_STALE_MS } from "./agents.ts";
 import { fewAtATime } from "./few-at-a-time.ts";
 import { acpQueryKeys } from "./query-keys.ts";

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext } from "react";
 import type { DesktopBridge, DesktopNotifications } from "#bridge/desktop.ts";
-import type { FileSystemProvider } from "#file/file-system.ts";
+import type { FileSystemProvider } from "./file-system.ts";
 
 /** What the host offers the interface. A missing field is a missing feature, and screens hide what needs it. */
 export interface AppConfig {

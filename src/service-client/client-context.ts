@@ -1,11 +1,11 @@
 import { createContext, useContext } from "react";
-import type { AcpApiClient } from "../client/acp-api-client.ts";
-import { createChannelClient } from "../client/channel-client.ts";
-import { createMcpClient } from "../client/mcp-client.ts";
-import { createModelsClient } from "../client/models-client.ts";
-import { createPluginsClient } from "../client/plugins-client.ts";
-import { createSkillsClient } from "../client/skills-client.ts";
-import { createSpecialistsClient } from "../client/specialists-client.ts";
+import type { AcpApiClient } from "./client/acp-api-client.ts";
+import { createChannelClient } from "./client/channel-client.ts";
+import { createMcpClient } from "./client/mcp-client.ts";
+import { createModelsClient } from "./client/models-client.ts";
+import { createPluginsClient } from "./client/plugins-client.ts";
+import { createSkillsClient } from "./client/skills-client.ts";
+import { createSpecialistsClient } from "./client/specialists-client.ts";
 
 /** What a conversation's screens use of the service; a test or another host may put its own in place. */
 export type AcpTransport = Pick<

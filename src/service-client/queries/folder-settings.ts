@@ -1,5 +1,5 @@
 import { useMutation, useQuery, useQueryClient } from "@tanstack/react-query";
-import { useAcpApiClient } from "../provider/client-context.ts";
+import { useAcpApiClient } from "../client-context.ts";
 import { acpQueryKeys } from "./query-keys.ts";
 
 const LOOK_EVERY_MS = 10_000;
