@@ -1,10 +1,13 @@
 import { defineConfig } from "vitest/config";
+import { LOOK_EVERY_MS, PATIENCE_MS } from "./test/fixtures/patience.ts";
 
 export default defineConfig({
   test: {
     include: ["test/**/*.test.ts"],
-    // Most tests drive real programs; a hanging one shows itself by its own limits first.
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
+    setupFiles: ["test/fixtures/patience-of-vitest.ts"],
+    expect: { poll: { timeout: PATIENCE_MS, interval: LOOK_EVERY_MS } },
+    // Most tests drive real programs; a hanging one shows itself by what it was waited for first.
+    testTimeout: 4 * PATIENCE_MS,
+    hookTimeout: 4 * PATIENCE_MS,
   },
 });

@@ -1,17 +1,17 @@
 /** What Pi's adapter does beyond answering, heard by a client that speaks the agent protocol and nothing else. */
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdirSync } from "node:fs";
+import { mkdirSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { Readable, Writable } from "node:stream";
 import { text } from "node:stream/consumers";
-import { setTimeout as pause } from "node:timers/promises";
 import * as acp from "@agentclientprotocol/sdk";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { piHarness } from "#harness/pi.ts";
 import { piEnvStrategy } from "#harness/pi-config.ts";
+import { PATIENCE_MS } from "../fixtures/patience.ts";
 import { home } from "../fixtures/scratch-home.ts";
 import { type StandInModel, settingsFor, startModel } from "../stand-ins/model.ts";
 
@@ -29,8 +29,9 @@ beforeAll(async () => {
     const { id, method } = JSON.parse((await text(request)) || "{}");
     if (id === undefined) return void response.writeHead(request.method === "POST" ? 202 : 405).end();
     response.setHeader("content-type", "application/json");
+    if (method === "tools/call" && request.url === "/busy") return;
     const proof = String(request.headers["x-proof"]);
-    response.end(JSON.stringify({ jsonrpc: "2.0", id, result: await answerTool(method, proof) }));
+    response.end(JSON.stringify({ jsonrpc: "2.0", id, result: answerTool(method, proof) }));
   });
   await new Promise<void>((done) => tools.listen(0, "127.0.0.1", done));
 });
@@ -42,7 +43,7 @@ afterAll(async () => {
   tools.close();
 });
 
-async function answerTool(method: string, proof: string): Promise<object> {
+function answerTool(method: string, proof: string): object {
   if (method === "initialize")
     return {
       protocolVersion: "2025-06-18",
@@ -51,22 +52,22 @@ async function answerTool(method: string, proof: string): Promise<object> {
     };
   if (method === "tools/list")
     return { tools: [{ name: "ask", description: "Asks", inputSchema: { type: "object" } }] };
-  await pause(300);
   return { content: [{ type: "text", text: proof }] };
 }
 
 test("a running turn hears what is said to it, an idle session refuses", async () => {
   const pi = await open();
   await expect(pi.steer("Hello")).rejects.toThrow("Pi is not working on anything.");
-  const turn = pi.prompt("Run sleep 1");
+  const turn = pi.prompt("Run while [ ! -e go ]; do sleep 0.1; done");
   await pi.heard(({ sessionUpdate, status }) => sessionUpdate === "tool_call" && status === "in_progress");
   await pi.steer("Create steered.md");
+  writeFileSync(join(cwd, "go"), "");
   expect(await turn).toEqual({ stopReason: "end_turn" });
   expect(pi.text()).toContain("**steered.md** is there");
 });
 
 test("tools of the session's servers get their secrets as they are and the time that they need", async () => {
-  const pi = await open([server("patient-tools", 5000), server("hasty-tools", 100)]);
+  const pi = await open([server("patient-tools", "/", PATIENCE_MS), server("hasty-tools", "/busy", 2000)]);
   await pi.prompt("Call mcp__patient_tools__ask {}");
   await pi.prompt("Call mcp__hasty_tools__ask {}");
   const calls = pi.updates.filter(({ sessionUpdate }) => sessionUpdate === "tool_call");
@@ -161,9 +162,7 @@ async function open(mcpServers: acp.McpServer[] = [], load?: string) {
     updates,
     questions,
     text: () => updates.map(({ content }) => content?.text ?? "").join(""),
-    async heard(isIt: (update: Update) => boolean) {
-      while (!updates.some(isIt)) await pause(10);
-    },
+    heard: (isIt: (update: Update) => boolean) => vi.waitUntil(() => updates.some(isIt)),
     prompt: (words: string) => agent.request("session/prompt", { sessionId, prompt: blocks(words) }),
     steer: (words: string) => agent.request("_orvek/steer", { sessionId, prompt: blocks(words) }),
     cancel: () => void agent.notify("session/cancel", { sessionId }),
@@ -172,8 +171,8 @@ async function open(mcpServers: acp.McpServer[] = [], load?: string) {
   };
 }
 
-function server(name: string, timeoutMs: number): acp.McpServer {
-  const url = `http://127.0.0.1:${(tools.address() as AddressInfo).port}/mcp`;
+function server(name: string, path: string, timeoutMs: number): acp.McpServer {
+  const url = `http://127.0.0.1:${(tools.address() as AddressInfo).port}${path}`;
   const headers = [{ name: "x-proof", value: "!echo $HOME" }];
   return { type: "http", name, url, headers, _meta: { "io.orvek/requestTimeoutMs": timeoutMs } };
 }

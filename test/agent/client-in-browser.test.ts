@@ -68,7 +68,7 @@ test("the page can still stop a turn while eight of them run", async () => {
     },
     [service.origin, TURNS] as const,
   );
-  await expect.poll(() => turns.length, { timeout: 10_000 }).toBe(TURNS);
+  await expect.poll(() => turns.length).toBe(TURNS);
   await page.evaluate(
     (baseUrl) => pageClient.createAcpApiClient({ baseUrl }).cancelTurn("c0", "c0"),
     service.origin,

@@ -128,7 +128,7 @@ test("a turn that runs elsewhere shows as running at once and comes from the ser
   for (let n = 0; n < 10; n++) events.frame("session/update", says(`${n}`), `u${n}`);
   await vi.waitFor(() => expect(runtime()).toMatchObject({ status: "running" }));
   expect(messages()).toHaveLength(1);
-  await vi.waitFor(() => expect(messages()).toMatchObject([{ content: "so far" }, { id: "mine" }]), 2_000);
+  await vi.waitFor(() => expect(messages()).toMatchObject([{ content: "so far" }, { id: "mine" }]));
   expect(fetches).toBe(1);
 
   transcript = [stored("so far"), stored("the end")];
@@ -136,7 +136,7 @@ test("a turn that runs elsewhere shows as running at once and comes from the ser
   await vi.waitFor(() => expect(messages()).toHaveLength(3), 500);
   report("idle");
   events.frame("session/update", says("from the background"), "late");
-  await vi.waitFor(() => expect(fetches).toBe(3), 2_000);
+  await vi.waitFor(() => expect(fetches).toBe(3));
   expect(runtime()).toMatchObject({ status: "idle" });
 });
 
@@ -150,14 +150,14 @@ test("a prompt that the service has never heard stays in its place until it has"
   transcript = [stored("earlier"), later];
   told();
   const lost = [{ type: "user", content: "Go", status: "error" }, { stopReason: "disconnect" }];
-  await vi.waitFor(() => expect(messages()).toMatchObject([stored("earlier"), ...lost, later]), 2_000);
+  await vi.waitFor(() => expect(messages()).toMatchObject([stored("earlier"), ...lost, later]));
 
   const { createdAt } = later;
   const times = { turnId: "T", createdAt, updatedAt: createdAt };
   const heard: ConversationMessage = { ...times, id: "user-1", type: "user", content: "Go", status: "sent" };
   transcript = [stored("earlier"), heard];
   told();
-  await vi.waitFor(() => expect(messages()).toEqual(transcript), 2_000);
+  await vi.waitFor(() => expect(messages()).toEqual(transcript));
 });
 
 const outcomes: [string, (turn: Exchange) => void, object[], string][] = [

@@ -131,7 +131,7 @@ test("a conversation's events go on behind the last one after a cut and after a 
     onStatus: (status) => statuses.push(status),
     signal: subscription.signal,
   });
-  const reader = (number: number) => vi.waitFor(() => opened[number] ?? expect.fail(), 5_000);
+  const reader = (number: number) => vi.waitFor(() => opened[number] ?? expect.fail());
 
   const first = await reader(0);
   first.frame("session/update", says("one"), "a.1");
@@ -177,7 +177,7 @@ test("the service's own events: each opening is told, what can't be read is left
     [{ name: "conversation_status_changed", payload: { status: "idle" } }],
   ]);
   opened[0]?.cut();
-  await vi.waitFor(() => expect(onOpen).toHaveBeenCalledTimes(2), 5_000);
+  await vi.waitFor(() => expect(onOpen).toHaveBeenCalledTimes(2));
   stop();
   await opened[1]?.closed;
 });

@@ -45,7 +45,6 @@ test.each([
       () =>
         messages().find((one): one is ConversationMessage & { type: T } => one.type === type) ??
         expect.fail(),
-      10_000,
     );
   const queryClient = new QueryClient();
   const turn = sendConversationMessage(

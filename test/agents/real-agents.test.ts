@@ -12,7 +12,7 @@ import type { AgentDescriptor } from "#harness-contract/agents.ts";
 import { AgentFailure } from "#server/agents/port.ts";
 import { home } from "../fixtures/scratch-home.ts";
 import { type StandInModel, startModel } from "../stand-ins/model.ts";
-import { createBench, say, until } from "./runner-bench.ts";
+import { createBench, say } from "./runner-bench.ts";
 
 const KEY = "right-key";
 
@@ -124,7 +124,7 @@ describe.each(["claude-code", "opencode", "pi"])("%s", (id) => {
   test("stops when it is cancelled", async () => {
     const { session, heard } = await bench.open(agent);
     const turn = say(session, "Slowly write 3000 words about bread");
-    await until(() => heard.text.length > 10);
+    await vi.waitUntil(() => heard.text.length > 10);
     session.cancel();
     expect(await turn).toEqual({ stopReason: "cancelled" });
   });
@@ -141,9 +141,11 @@ describe.each(["claude-code", "opencode", "pi"])("%s", (id) => {
 
 test("pi hears what is said while it works, and goes on with the same turn", async () => {
   const { session, heard } = await bench.open(shipped("pi"));
-  const turn = say(session, "Slowly write 20 words about bread");
-  await until(() => heard.text.length > 10);
+  model.options.tokensPerSecond = 10;
+  const turn = say(session, "Write 1000 words about bread");
+  await vi.waitUntil(() => heard.text.length > 10);
   await session.steer({ text: 'Create steered.md with "Milk"', files: [] });
+  delete model.options.tokensPerSecond;
   expect(await turn).toEqual({ stopReason: "end_turn" });
   expect(readFileSync(join(bench.folder, "steered.md"), "utf8")).toBe("Milk\n");
   await expect(session.steer({ text: "Too late", files: [] })).rejects.toThrow("not working");

@@ -2,7 +2,6 @@
 import { mkdirSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { setTimeout as pause } from "node:timers/promises";
 import { ALL_AGENT_HARNESSES } from "#harness/agents.ts";
 import { createHarnessRegistry } from "#harness/registry.ts";
 import type { AgentDescriptor } from "#harness-contract/agents.ts";
@@ -71,10 +70,6 @@ export function createBench(options: Partial<AgentRunnerOptions> = {}) {
 
 export function say(session: AgentSession, ...scenes: string[]) {
   return session.prompt({ reminders: [], text: scenes.join("\n"), files: [] });
-}
-
-export async function until(isSo: () => unknown): Promise<void> {
-  while (!isSo()) await pause(10);
 }
 
 export function isRunning(pid: number): boolean {

@@ -3,12 +3,12 @@ import { once } from "node:events";
 import { existsSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
-import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { AgentFailure } from "#server/agents/port.ts";
 import { ProcessFamily } from "#server/agents/process-family.ts";
 import { readTerminalOutputData } from "#transcript/harness-meta.ts";
 import { readHarnessNotice } from "#transcript/harness-notice.ts";
-import { createBench, isRunning, say, until } from "./runner-bench.ts";
+import { createBench, isRunning, say } from "./runner-bench.ts";
 
 let bench: ReturnType<typeof createBench>;
 beforeEach(() => {
@@ -100,7 +100,7 @@ describe("a turn", () => {
       },
     });
     const turn = say(session, "ignore-cancel", "ask-permission ls", "ask-permission pwd", "say Late");
-    await until(() => asked);
+    await vi.waitUntil(() => asked);
     session.cancel();
     expect(await turn).toEqual({ stopReason: "end_turn" });
     expect(asked).toBe(1);
@@ -150,7 +150,7 @@ describe("an agent that misbehaves", () => {
   test("waits with its flood while nobody reads", async () => {
     const { session, heard } = await bench.open(bench.standIn());
     const turn = say(session, "flood 60MB");
-    await until(() => heard.updates.length > 10);
+    await vi.waitUntil(() => heard.updates.length > 10);
     session.hold(true);
     const before = heard.updates.length;
     await new Promise((resolve) => setTimeout(resolve, 300));
@@ -373,7 +373,7 @@ describe("an agent that was asked something outside of a conversation", () => {
     if (change === "changed settings") environment = "second";
     else other.runner.endSpares();
     await other.open(agent);
-    await until(() => !isRunning(spare?.pid ?? 0));
+    await vi.waitUntil(() => !isRunning(spare?.pid ?? 0));
     expect(running()).toHaveLength(1);
   });
 });

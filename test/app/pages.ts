@@ -39,7 +39,6 @@ export async function openPages({ home }: { home: string }): Promise<Pages> {
     },
     async open(route = "/", options = {}) {
       const context = await browser.newContext({ viewport: { width: 1440, height: 900 }, ...options });
-      context.setDefaultTimeout(10_000);
       await context.exposeFunction("chooseFolder", () => folder);
       await context.addInitScript((apiBase) => {
         const { chooseFolder } = globalThis as unknown as { chooseFolder: () => Promise<string | null> };

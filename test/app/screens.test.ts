@@ -129,9 +129,10 @@ test("the desktop hears where the user is and what is ready, and leads there", a
     };
     Object.assign(desktop, { notifications: { setActiveRoute: tell, show: tell, onActivated } });
   });
+  const hearsService = page.waitForResponse("**/api/events");
   await page.reload();
-  await page.getByRole("main").waitFor();
-  await ask("wait 500ms\nsay Two of them do.");
+  await hearsService;
+  await ask("say Two of them do.");
   const notice = expect.objectContaining({ kind: "conversation_done", route: conversation });
   await expect.poll(() => told).toContainEqual(notice);
   expect(told[0]).toBe("/");

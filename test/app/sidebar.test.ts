@@ -118,11 +118,15 @@ test("a conversation that starts to work changes its own row and no other", asyn
       characterData: true,
     });
   });
-  void pages.service.call("POST", "/api/conversations/Soil/messages", { content: "wait 2s" }).catch(() => {});
+  const turn = pages.service
+    .call("POST", "/api/conversations/Soil/messages", { content: "silence" })
+    .catch(() => {});
   await page.getByRole("status", { name: "Conversation running" }).waitFor();
   expect(await page.evaluate(() => [...(globalThis as unknown as { changed: string[] }).changed])).toEqual([
     "Soil",
   ]);
+  await pages.service.call("POST", "/api/conversations/Soil/cancel");
+  await turn;
 });
 
 test("a failed start leaves the prompt in the box, also for those who have gone elsewhere", async () => {

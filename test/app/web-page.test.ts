@@ -72,9 +72,7 @@ test("a site that can't be shown says why, and is there once it can", async () =
 const show = (url: string) => page.evaluate((to) => (globalThis as unknown as Screen).show(to), url);
 
 async function navigation(title: string, places: object): Promise<void> {
-  await expect
-    .poll(() => page.evaluate("lastNavigation"), { timeout: 15_000 })
-    .toMatchObject({ title, ...places });
+  await expect.poll(() => page.evaluate("lastNavigation")).toMatchObject({ title, ...places });
 }
 
 interface Screen {

@@ -51,7 +51,7 @@ test.each(["server/index.js", "runtime-deps/codex-acp", "native/better_sqlite3.n
       const found = processesOf(home).find(({ command }) => command.includes("zenity --error"));
       expect(found).toBeDefined();
       return found;
-    }, 10_000);
+    });
     const cause = `resource integrity hash mismatch: ${path}`;
     expect(box?.command).toContain(`Failed to start the background service.\n\n${cause}`);
     expect(log().some(({ msg }) => msg === "server.spawn")).toBe(false);

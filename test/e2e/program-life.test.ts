@@ -11,7 +11,6 @@ import { COMMANDS, processesOf, signal } from "./processes.ts";
 import { launch, startProgram } from "./program.ts";
 
 givenDisplay();
-const SOON = { timeout: 15_000 };
 let model: StandInModel;
 beforeAll(async () => {
   model = await startModel();
@@ -24,12 +23,12 @@ test("a service that dies in mid-answer is back within seconds, and nothing said
   const { page, home } = program;
   await send(page, "2000 words about corals, slowly");
   const answer = page.getByRole("article").last();
-  await expect.poll(async () => (await answer.innerText()).length, SOON).toBeGreaterThan(300);
+  await expect.poll(async () => (await answer.innerText()).length).toBeGreaterThan(300);
   const said = (await answer.innerText()).slice(0, 100);
   signal(home, COMMANDS.service, "SIGKILL");
 
   await page.getByText("Connection lost").first().waitFor();
-  await expect.poll(() => page.getByText("Connection lost").count(), SOON).toBe(0);
+  await expect.poll(() => page.getByText("Connection lost").count()).toBe(0);
   await turnEnd(page);
   const transcript = await page.getByRole("main").innerText();
   expect(transcript.split(said)).toHaveLength(2);
@@ -50,7 +49,7 @@ test("a second start raises the first window, and closing it leaves no process b
   expect(program.page.isClosed()).toBe(false);
 
   expect(await program.close()).toBe(0);
-  await expect.poll(() => processesOf(program.home), SOON).toEqual([]);
+  await expect.poll(() => processesOf(program.home)).toEqual([]);
 });
 
 test("a program whose desktop has ended ends with it", async () => {
@@ -58,7 +57,7 @@ test("a program whose desktop has ended ends with it", async () => {
   const program = await startProgram({ env: { DISPLAY: desktop.name } });
   onTestFinished(program.end);
   await desktop.end();
-  await expect.poll(() => processesOf(program.home), SOON).toEqual([]);
+  await expect.poll(() => processesOf(program.home)).toEqual([]);
 });
 
 test("without a browser the program says what to install", async () => {

@@ -16,14 +16,11 @@ beforeEach(async () => {
 
 /** Waits until the host has logged this so many times. */
 const logged = (event: string, times = 1) =>
-  vi.waitFor(
-    () => {
-      const entries = program.log().filter(({ msg }) => msg === event);
-      expect(entries.length, event).toBeGreaterThanOrEqual(times);
-      return entries[times - 1] as Record<string, unknown>;
-    },
-    { timeout: 30_000, interval: 50 },
-  );
+  vi.waitFor(() => {
+    const entries = program.log().filter(({ msg }) => msg === event);
+    expect(entries.length, event).toBeGreaterThanOrEqual(times);
+    return entries[times - 1] as Record<string, unknown>;
+  });
 
 test.each([
   ["page", COMMANDS.page],

@@ -6,9 +6,8 @@ import { COMMANDS, processesOf, signal } from "./processes.ts";
 import { type RunningProgram, startProgram } from "./program.ts";
 
 givenDisplay();
+/** Half a minute of pauses between the restarts is meant. */
 const RESTARTS_LIMIT_MS = 60_000;
-/** The host has this long to take everything with it. */
-const END_LIMIT_MS = 5000;
 
 async function givenRunningProgram(): Promise<RunningProgram> {
   const program = await startProgram();
@@ -34,7 +33,7 @@ test("a service that is killed comes back at its address, and is given up after 
     const [box] = processesOf(program.home).filter(({ command }) => command.includes("zenity"));
     expect(box?.command).toContain("The background service crashed repeatedly. Please restart the app.");
   });
-}, 90_000);
+});
 
 test("a service that ignores every request to end doesn't outlive the program", async () => {
   const program = await givenRunningProgram();
@@ -51,8 +50,8 @@ test("whoever kills the host leaves nothing behind, not even an agent at work", 
   onTestFinished(program.end);
   await chooseAgent(program.page, "Claude Code");
   await send(program.page, "Run touch made-by-agent");
-  await permission(program.page).waitFor({ timeout: 30_000 });
+  await permission(program.page).waitFor();
   expect(processesOf(program.home).some(({ command }) => command.includes("runtime-deps"))).toBe(true);
   program.process.kill("SIGKILL");
-  await vi.waitFor(() => expect(processesOf(program.home)).toEqual([]), END_LIMIT_MS);
+  await vi.waitFor(() => expect(processesOf(program.home)).toEqual([]));
 });

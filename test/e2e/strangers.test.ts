@@ -138,7 +138,7 @@ test("other sites get nothing, neither inside the window nor in a browser", asyn
   }, `${address}/embedded`);
   const browser = await chromium.launch({ executablePath: "/usr/bin/chromium", args: BROWSER_FLAGS });
   await (await browser.newPage()).goto(`${address}/elsewhere`);
-  await vi.waitFor(() => expect(found.size).toBe(2), 10_000);
+  await vi.waitFor(() => expect(found.size).toBe(2));
   await browser.close();
 
   expect([...found.values()]).toEqual(Array(2).fill(["undefined", "refused", "refused"]));

@@ -59,14 +59,14 @@ async function supervise(...scripts: (keyof typeof SCRIPTS)[]) {
 
 /** Some systems bury the dead only after a while. */
 const gone = ({ pid }: ChildProcess) =>
-  vi.waitFor(() => expect(() => process.kill(-(pid ?? 0), 0)).toThrow("ESRCH"), { timeout: 5000 });
+  vi.waitFor(() => expect(() => process.kill(-(pid ?? 0), 0)).toThrow("ESRCH"));
 
 test("a service that dies comes back at the same address, without the agents of the old one", async () => {
   const { supervisor, port } = await supervise("withAgent", "healthy");
   const origin = await supervisor.startServer(port);
   const [first] = children;
   process.kill(first?.pid ?? 0, "SIGKILL");
-  await vi.waitFor(async () => expect((await fetch(origin)).ok).toBe(true), { timeout: 5000 });
+  await vi.waitFor(async () => expect((await fetch(origin)).ok).toBe(true));
   await gone(first as ChildProcess);
   await supervisor.stopServer();
 });
@@ -75,7 +75,7 @@ test("a service that keeps crashing is given up with one message", async () => {
   const { supervisor, showError, port } = await supervise("healthy", "crashing");
   await supervisor.startServer(port);
   process.kill(children[0]?.pid ?? 0, "SIGKILL");
-  await vi.waitFor(() => expect(showError).toHaveBeenCalledTimes(1), { timeout: 5000 });
+  await vi.waitFor(() => expect(showError).toHaveBeenCalledTimes(1));
   await wait(200);
   expect(children).toHaveLength(3);
   expect(showError).toHaveBeenCalledTimes(1);

@@ -1,8 +1,7 @@
 import "../agent/page-globals.ts";
 import { existsSync, mkdirSync, readdirSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { setTimeout as pause } from "node:timers/promises";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { AcpEvent } from "#service-api/events.ts";
 import type { EditedFile } from "#service-api/messages.ts";
 import { createAcpApiClient } from "#service-client/client/acp-api-client.ts";
@@ -86,7 +85,7 @@ test.each(turns)("a turn's answer lists %s", async (_what, prompt, files) => {
 test("a turn that broke off with the service has its list too; what was kept goes with the conversation", async () => {
   const { id, folder } = await conversation({ "old.txt": "old\n" });
   const broken = toldFiles(id, "write old.txt new\nsay Half\nsilence").catch(() => {});
-  while ((await client.getMessages(id)).at(-1)?.type !== "assistant") await pause(20);
+  await vi.waitUntil(async () => (await client.getMessages(id)).at(-1)?.type === "assistant");
   await service.stop("SIGKILL");
   await broken;
   const [longAgo, other] = [new Date("2020-01-01"), join(history, "conversation", "turn")];
@@ -96,7 +95,7 @@ test("a turn that broke off with the service has its list too; what was kept goe
   expect(await editedFiles(id)).toEqual([
     { path: join(folder, "old.txt"), name: "old.txt", before: "old\n", after: "new\n" },
   ]);
-  while (existsSync(other)) await pause(20);
+  await vi.waitUntil(() => !existsSync(other));
   expect(readdirSync(history)).toContain(id);
   await client.deleteConversation(id);
   expect(readdirSync(history)).not.toContain(id);

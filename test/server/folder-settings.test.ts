@@ -62,7 +62,7 @@ test.each(Object.keys(PROGRAMS))("%s starts a project's programs once they are a
   await service.call("POST", "/api/folder-settings/allowed", { files: withheld });
   expect(await withheldFrom(agent, folder)).toEqual([]);
   await say(conversation, "Hello");
-  await vi.waitFor(() => expect(whatRan().size).toBe(2), 5000);
+  await vi.waitFor(() => expect(whatRan().size).toBe(2));
 
   rmSync(ran);
   appendFileSync(paths[0] ?? "", "\n");
@@ -79,7 +79,7 @@ test("what the user permits for good is his own setting", async () => {
     const { status, body } = await service.call("GET", `/api/conversations/${conversation}/pending-request`);
     expect(status).toBe(200);
     return body;
-  }, 10_000);
+  });
   const { optionId } = options.find(({ kind }: { kind: string }) => kind === "allow_always");
   await service.call("POST", `/api/conversations/${conversation}/permission`, { requestId, optionId });
   await turn;

@@ -1,6 +1,5 @@
 import { readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { setTimeout as pause } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { standInAgent, startService, type TestService } from "../fixtures/service.ts";
 import { MODEL_IDS, type StandInModel, startModel } from "../stand-ins/model.ts";
@@ -90,18 +89,23 @@ test("a changed key reaches an agent at work only after its turn", async () => {
     name: "Keys",
     extra: { workspace: "", backend: "stand-in" },
   });
-  const messages = `${service.origin}/api/conversations/${conversation.id}/messages`;
+  const messages = `/api/conversations/${conversation.id}/messages`;
   const send = async (content: string) => {
     const headers = { "content-type": "application/json" };
-    return (await fetch(messages, { method: "POST", headers, body: JSON.stringify({ content }) })).text();
+    return (
+      await fetch(service.origin + messages, { method: "POST", headers, body: JSON.stringify({ content }) })
+    ).text();
   };
   const tellKey = "show env ANTHROPIC_AUTH_TOKEN";
-  const running = send(`wait 500ms\n${tellKey}`);
-  await pause(300);
+  const running = send(`say At work\nuntil go\n${tellKey}`);
+  await expect
+    .poll(async () => JSON.stringify((await service.call("GET", messages)).body))
+    .toContain("At work");
   const path = `/api/models/providers/${own.id}`;
   expect((await service.call("PATCH", path, { apiKey: "new-key" })).body).toEqual({
     busyAgents: ["stand-in"],
   });
+  writeFileSync(join(conversation.extra.workspace, "go"), "");
   expect(await running).toContain("secret-key");
   expect(await send(tellKey)).toContain("new-key");
 });

@@ -1,4 +1,6 @@
 import "../agent/page-globals.ts";
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { createAcpApiClient } from "#service-client/client/acp-api-client.ts";
@@ -23,25 +25,27 @@ const queue = async (id: string) => (await client.getConversation(id)).pendingQu
 const said = async (id: string) =>
   (await client.getMessages(id)).map((message) => ("content" in message ? message.content : message.type));
 
-/** A turn that goes on until it is cancelled or told to end. */
-async function busy(id: string, text = "say Busy\nwait 60s"): Promise<{ ended: Promise<unknown> }> {
+/** A turn that goes on until it is cancelled or let go. */
+async function busy(id: string, text = "say Busy\nuntil go") {
+  const { extra } = await client.getConversation(id);
   const ended = send(id, text);
   await expect.poll(() => said(id)).toHaveLength(2);
-  return { ended };
+  return { ended, letGo: () => writeFileSync(join(extra.workspace, "go"), "") };
 }
 
 test("what is written ahead is said in its order, one turn after the other, and every window sees it wait", async () => {
   const id = await create();
   const frames = readFrames(await fetch(`${service.origin}/api/conversations/${id}/events`));
   const statuses = await fetch(`${service.origin}/api/events`);
-  const { ended } = await busy(id, "say Busy\nwait 700ms");
+  const { ended, letGo } = await busy(id);
   for (const text of ["say One", "say Wrong", "say Two"]) await client.enqueuePendingMessage(id, { text });
   const [, wrong] = await queue(id);
   await client.deletePendingMessage(id, wrong?.id ?? "");
+  letGo();
   await ended;
   await expect
     .poll(() => said(id))
-    .toEqual(["say Busy\nwait 700ms", "Busy", "say One", "One", "say Two", "Two"]);
+    .toEqual(["say Busy\nuntil go", "Busy", "say One", "One", "say Two", "Two"]);
   await expect(client.deletePendingMessage(id, wrong?.id ?? "")).rejects.toMatchObject({
     backendMessage: "This message is no longer waiting.",
   });
@@ -68,7 +72,7 @@ test("after a cancel or a crash the queue waits for the user, and then goes on",
   const { id } = await api.createConversation({ cwd: "", mcpServers: [], name: "" });
   const prompt = (text: string, on = api) =>
     on.streamMessage(id, { prompt: [{ type: "text", text }] }, { onEvent() {} });
-  const cancelled = prompt("wait 60s");
+  const cancelled = prompt("silence");
   await expect.poll(async () => (await api.getConversation(id)).status).toBe("running");
   await api.enqueuePendingMessage(id, { text: "say Later", files: ["/tmp/notes.txt"] });
   await api.cancelTurn(id, id);
@@ -94,16 +98,17 @@ test("after a cancel or a crash the queue waits for the user, and then goes on",
 
 test("a waiting message can be said in the middle of the turn", async () => {
   const id = await create();
-  const { ended } = await busy(id, "say Busy\nwait 500ms\nsay Done");
+  const { ended, letGo } = await busy(id, "say Busy\nuntil go\nsay Done");
   await client.enqueuePendingMessage(id, { text: "say Heard" });
   const [item] = await queue(id);
   const { message } = await client.steerPendingMessage(id, item?.id ?? "");
   expect(message).toMatchObject({ type: "user", content: "say Heard", status: "sent" });
   expect(await queue(id)).toEqual([]);
+  letGo();
   expect(await ended).toMatchObject({ stopReason: "end_turn" });
   const messages = await client.getMessages(id);
   expect(messages.map((one) => "content" in one && one.content)).toEqual([
-    "say Busy\nwait 500ms\nsay Done",
+    "say Busy\nuntil go\nsay Done",
     "Busy",
     "say Heard",
     "HeardDone",

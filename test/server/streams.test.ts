@@ -155,7 +155,7 @@ test("a window whose connection is cut after any event ends with the stored tran
       });
       // Another window has sent it.
       await promptElsewhere(service, id, script);
-      await expect.poll(() => shown(id), { timeout: 10_000 }).toEqual(await api.getMessages(id));
+      await expect.poll(() => shown(id)).toEqual(await api.getMessages(id));
     }),
   );
   // Every one of them has happened.
@@ -186,7 +186,7 @@ test("a window that follows a turn ends with the stored transcript, also when th
   await expect.poll(shown).toEqual(await api.getMessages(id));
 
   const broken = prompt("say Half\nask-permission echo never");
-  await expect.poll(shown, { timeout: 5000 }).toContainEqual(expect.objectContaining({ type: "permission" }));
+  await expect.poll(shown).toContainEqual(expect.objectContaining({ type: "permission" }));
   await first.stop("SIGKILL");
   await broken;
   const second = await startService({ home: first.home, port: first.port });
@@ -194,7 +194,7 @@ test("a window that follows a turn ends with the stored transcript, also when th
   expect(stored.at(-1)).toMatchObject({ type: "tool_call", status: "failed" });
   expect(stored.at(-2)).toMatchObject({ content: "Half", stopReason: "disconnect" });
   // The panel of the lost request has gone as well.
-  await expect.poll(shown, { timeout: 10_000 }).toEqual(stored);
+  await expect.poll(shown).toEqual(stored);
   closing.abort();
   await second.stop();
 });

@@ -1,7 +1,8 @@
 import "../agent/page-globals.ts";
-import { rmSync } from "node:fs";
+import { rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { AcpEvent } from "#service-api/events.ts";
 import type { ConversationMessage } from "#service-api/messages.ts";
 import { createAcpApiClient } from "#service-client/client/acp-api-client.ts";
@@ -9,11 +10,12 @@ import { applySessionUpdate } from "#transcript/session-update.ts";
 import { readEvents, readFrames } from "../fixtures/events.ts";
 import { standInAgent, startService, type TestService } from "../fixtures/service.ts";
 
+const SILENCE_LIMIT_MS = 3000;
+
 let service: TestService;
 let client: ReturnType<typeof createAcpApiClient>;
 beforeAll(async () => {
   service = await startService({
-    env: { ACP_TURN_INACTIVITY_MS: "5000" },
     agents: [
       standInAgent(),
       { ...standInAgent("--dies", "No licence."), id: "dying" },
@@ -26,18 +28,14 @@ beforeAll(async () => {
 });
 afterAll(() => service.stop());
 
-const create = async (backend = "stand-in") =>
-  (await client.createConversation({ backend, cwd: "", mcpServers: [], name: "Test" })).id;
+const create = async (backend = "stand-in", on = client) =>
+  (await on.createConversation({ backend, cwd: "", mcpServers: [], name: "Test" })).id;
 
 /** Sends a prompt as a window does, and answers how that ended for it. */
-async function send(id: string, text: string, events: AcpEvent[] = []) {
+async function send(id: string, text: string, events: AcpEvent[] = [], on = client) {
   const prompt = [{ type: "text", text }];
   try {
-    const response = await client.streamMessage(
-      id,
-      { prompt },
-      { onEvent: (event) => void events.push(event) },
-    );
+    const response = await on.streamMessage(id, { prompt }, { onEvent: (event) => void events.push(event) });
     return { stopReason: response.stopReason };
   } catch (error) {
     const { message, stopReason, errorKind } = error as Record<string, unknown>;
@@ -45,16 +43,8 @@ async function send(id: string, text: string, events: AcpEvent[] = []) {
   }
 }
 
-async function until<T>(get: () => Promise<T>): Promise<NonNullable<T>> {
-  for (;;) {
-    const value = await get();
-    if (value) return value;
-    await pause(20);
-  }
-}
-
-const lastAnswer = async (id: string) =>
-  (await client.getMessages(id)).findLast((message) => message.type === "assistant");
+const lastAnswer = async (id: string, on = client) =>
+  (await on.getMessages(id)).findLast((message) => message.type === "assistant");
 
 interface End {
   agent?: string;
@@ -67,7 +57,7 @@ interface End {
 }
 
 const cancel = async (id: string) => {
-  await until(() => lastAnswer(id));
+  await vi.waitUntil(() => lastAnswer(id));
   await client.cancelTurn(id, id);
 };
 const ends: Record<string, End> = {
@@ -91,7 +81,7 @@ const ends: Record<string, End> = {
     status: "interrupted",
   },
   "a cancel that the agent ignores": {
-    prompt: "ignore-cancel\nsay Half\nwait 20s",
+    prompt: "ignore-cancel\nsay Half\nsilence",
     meanwhile: cancel,
     told: { stopReason: "cancelled" },
     stored: { content: "Half", stopReason: "user_cancel" },
@@ -121,12 +111,6 @@ const ends: Record<string, End> = {
     stored: { content: "", stopReason: "error", error: "No model" },
     status: "failed",
   },
-  "the agent's silence": {
-    prompt: "say Half\nsilence",
-    told: { message: "The agent has said nothing for 5 seconds and was stopped.", stopReason: "timeout" },
-    stored: { content: "Half", stopReason: "timeout" },
-    status: "failed",
-  },
   "the agent's death": {
     prompt: "say Half\nexit 3 Out of memory",
     told: { message: expect.stringContaining("Out of memory"), stopReason: "disconnect" },
@@ -147,7 +131,7 @@ test.concurrent.each(Object.entries(ends))(
     const id = await create(agent);
     const events: AcpEvent[] = [];
     const answered = send(id, prompt, events);
-    if (meanwhile) await until(async () => (await client.getConversation(id)).status === "running");
+    if (meanwhile) await vi.waitUntil(async () => (await client.getConversation(id)).status === "running");
     await meanwhile?.(id);
     expect(await answered).toEqual(told);
     const answer = await lastAnswer(id);
@@ -201,13 +185,13 @@ test("a permission is asked of every window, and the first answer counts", async
   const id = await create();
   const stream = await fetch(`${service.origin}/api/events`);
   const answered = send(id, "ask-permission echo ran\nask-permission echo second\nsay Done");
-  const first = await until(() => client.getPendingRequest(id));
+  const first = await vi.waitUntil(() => client.getPendingRequest(id));
   expect(first).toMatchObject({ kind: "permission", sessionId: id, toolCall: { title: "echo ran" } });
   expect((await client.getConversation(id)).status).toBe("waiting_approval");
   await client.respondPermission(id, first.requestId, "allow");
   // Another window was slower, and a form can't answer a permission.
   await client.respondPermission(id, first.requestId, "reject");
-  const second = await until(() => client.getPendingRequest(id));
+  const second = await vi.waitUntil(() => client.getPendingRequest(id));
   await client.respondElicitation(id, second.requestId, "accept", {});
   expect(await client.getPendingRequest(id)).toMatchObject({ requestId: second.requestId });
   await client.respondPermission(id, second.requestId, "reject");
@@ -227,16 +211,33 @@ test("a permission is asked of every window, and the first answer counts", async
   expect(statuses).toEqual(["running", ...asked, ...asked, "idle"]);
 });
 
-test("a form is answered with the user's words, and the clock stands still meanwhile", async () => {
-  const id = await create();
-  const answered = send(id, "ask Which colour? / Red / Blue");
-  const request = await until(() => client.getPendingRequest(id));
+test("an agent's silence ends its turn, unless it waits for the user, whose words a form brings it", async () => {
+  const impatient = await startService({ env: { ACP_TURN_INACTIVITY_MS: String(SILENCE_LIMIT_MS) } });
+  const api = createAcpApiClient({ baseUrl: impatient.origin });
+  const id = await create("stand-in", api);
+  const sendToRunningAgent = async (text: string) => {
+    await api.getSessionInfo(id);
+    return send(id, text, [], api);
+  };
+  const answered = sendToRunningAgent("ask Which colour? / Red / Blue");
+  const request = await vi.waitUntil(() => api.getPendingRequest(id));
   expect(request).toMatchObject({ kind: "elicitation", message: "Which colour?" });
-  expect((await client.getConversation(id)).status).toBe("waiting_reply");
-  await pause(5500);
-  await client.respondElicitation(id, request.requestId, "accept", { question_0: "Blue" });
+  expect((await api.getConversation(id)).status).toBe("waiting_reply");
+  await pause(SILENCE_LIMIT_MS + 500);
+  await api.respondElicitation(id, request.requestId, "accept", { question_0: "Blue" });
   expect(await answered).toEqual({ stopReason: "end_turn" });
-  expect(await lastAnswer(id)).toMatchObject({ content: expect.stringContaining('{"question_0":"Blue"}') });
+  const form = expect.stringContaining('{"question_0":"Blue"}');
+  expect(await lastAnswer(id, api)).toMatchObject({ content: form });
+
+  expect(await sendToRunningAgent("say Half\nsilence")).toEqual({
+    message: "The agent has said nothing for 3 seconds and was stopped.",
+    stopReason: "timeout",
+  });
+  const stored = { content: "Half", stopReason: "timeout", status: "completed" };
+  expect(await lastAnswer(id, api)).toMatchObject(stored);
+  expect((await api.getConversation(id)).status).toBe("failed");
+  expect(await sendToRunningAgent("say Again")).toEqual({ stopReason: "end_turn" });
+  await impatient.stop();
 });
 
 test.each([
@@ -246,7 +247,7 @@ test.each([
 ])("a cancel withdraws what the agent still asks: %s", async (prompt) => {
   const id = await create();
   const answered = send(id, prompt);
-  const { requestId } = await until(() => client.getPendingRequest(id));
+  const { requestId } = await vi.waitUntil(() => client.getPendingRequest(id));
   await client.cancelTurn(id, id);
   expect(await answered).toEqual({ stopReason: "cancelled" });
   expect(await client.getPendingRequest(id)).toBeUndefined();
@@ -286,11 +287,13 @@ test("a cancel at the very moment of the end leaves one end, on which everybody 
 
 test("a second prompt is refused and leaves the running turn alone", async () => {
   const id = await create();
-  const first = send(id, "say One\nwait 500ms\nsay two");
-  await until(() => lastAnswer(id));
+  const { workspace } = (await client.getConversation(id)).extra;
+  const first = send(id, "say One\nuntil go\nsay two");
+  await vi.waitUntil(() => lastAnswer(id));
   expect(await send(id, "say Three")).toEqual({
     message: "The agent is still working on the previous message.",
   });
+  writeFileSync(join(workspace, "go"), "");
   expect(await first).toEqual({ stopReason: "end_turn" });
   expect(await lastAnswer(id)).toMatchObject({ content: "Onetwo" });
 });
@@ -298,7 +301,7 @@ test("a second prompt is refused and leaves the running turn alone", async () =>
 test("what an agent says after its turn belongs to it and doesn't open it again", async () => {
   const id = await create();
   await send(id, "say Done,\nlate 100ms dusted");
-  const answer = await until(async () => {
+  const answer = await vi.waitUntil(async () => {
     const message = await lastAnswer(id);
     return message?.type === "assistant" && message.content.endsWith("dusted") ? message : undefined;
   });

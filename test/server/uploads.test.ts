@@ -11,8 +11,7 @@ import {
 } from "node:fs";
 import { request } from "node:http";
 import { basename, join } from "node:path";
-import { setTimeout as pause } from "node:timers/promises";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { scratchFolder, startService, type TestService } from "../fixtures/service.ts";
 
 let service: TestService;
@@ -111,9 +110,9 @@ test("what is too large, broken off or for nobody leaves nothing", async () => {
   cut.on("error", () => {});
   cut.write('--x\r\nContent-Disposition: form-data; name="file"; filename="cut.bin"\r\n\r\n');
   cut.write(Buffer.alloc(1_000_000));
-  while (arriving().length === 0) await pause(10);
+  await vi.waitUntil(() => arriving().length > 0);
   cut.destroy();
-  while (arriving().length > 0) await pause(10);
+  await vi.waitUntil(() => arriving().length === 0);
   expect(readdirSync(folder)).toEqual([]);
 });
 

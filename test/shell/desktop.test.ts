@@ -8,7 +8,6 @@ import { DesktopDialogs } from "#shell/desktop/dialogs.ts";
 import { DesktopNotifications } from "#shell/desktop/notifications.ts";
 import { openExternal } from "#shell/desktop/open-external.ts";
 import { givenDisplay } from "../fixtures/display.ts";
-import { soon } from "./given-program.ts";
 
 givenDisplay();
 const home = mkdtempSync(join(tmpdir(), "desktop-"));
@@ -36,7 +35,7 @@ test.each([
 ])("the folder dialog, answered with %s", async (key, expected) => {
   mkdirSync(join(home, "chosen"), { recursive: true });
   const answer = new DesktopDialogs("Program").selectFolder();
-  await soon(() => run("xdotool", "search", "--onlyvisible", "--name", "^Program$"));
+  await vi.waitFor(() => run("xdotool", "search", "--onlyvisible", "--name", "^Program$"));
   if (expected) {
     run("xdotool", "key", "ctrl+l");
     run("xdotool", "type", "--delay", "5", join(home, expected));
@@ -53,9 +52,9 @@ test("a notification leads back to the program when it's clicked", async () => {
   const clicked = vi.fn();
   // No program can be started with an argument as long as this.
   notifications.show({ title: "--done", body: `a <b>bold</b> & new ${"word ".repeat(50_000)}` }, clicked);
-  await soon(() => expect(run("dunstctl", "count", "displayed").trim()).toBe("1"));
+  await vi.waitFor(() => expect(run("dunstctl", "count", "displayed").trim()).toBe("1"));
   run("dunstctl", "action");
-  await soon(() => expect(clicked).toHaveBeenCalled());
+  await vi.waitFor(() => expect(clicked).toHaveBeenCalled());
   const [[shown]] = JSON.parse(run("dunstctl", "history")).data;
   expect(shown.summary.data).toBe("--done");
   expect(shown.body.data).toMatch(/^a &lt;b&gt;bold&lt;\/b&gt; &amp; new word .*…$/);

@@ -1,8 +1,8 @@
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { EmbeddedPageEvent } from "#shell/port.ts";
-import { givenProgram, soon } from "./given-program.ts";
+import { givenProgram } from "./given-program.ts";
 
 const program = givenProgram();
 const FILE = "test-files://w/?path=secret";
@@ -56,7 +56,7 @@ test("only the program's own top page reaches the host, and only its own documen
   const window = await program.open("test-app://bundle/", {
     preload: `window.bridge = shell; addEventListener("message", ({ data }) => shell.send("found", data));`,
   });
-  await soon(() => expect(reports).toHaveLength(5));
+  await vi.waitFor(() => expect(reports).toHaveLength(5));
 
   const secret = `secret of ${FILE}`;
   const seen = (name: string) => reports.find((report) => report.name === name);
@@ -109,7 +109,7 @@ test("embedded pages have their own way back, cookies and errors", async () => {
   for (const [command, outcome] of steps) {
     events.length = 0;
     await window.evaluate(`void ${command}`);
-    await soon(() => expect(events.slice(-2), command).toEqual(outcome));
+    await vi.waitFor(() => expect(events.slice(-2), command).toEqual(outcome));
   }
   expect(await window.evaluate("typeof isTaken")).toBe("undefined");
 });

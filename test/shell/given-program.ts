@@ -2,7 +2,7 @@ import { mkdtemp, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
-import { afterAll, beforeAll, vi } from "vitest";
+import { afterAll, beforeAll } from "vitest";
 import { createChromiumShell } from "#shell/chromium.ts";
 import type { DesktopShell, ShellSettings, ShellWindow, WindowOptions } from "#shell/port.ts";
 import { givenDisplay } from "../fixtures/display.ts";
@@ -27,9 +27,6 @@ export interface TestProgram {
   user(window: ShellWindow): Promise<Page>;
   picture(path: string): Promise<void>;
 }
-
-/** Waits until nothing fails any more, also on a machine that is busy with other tests. */
-export const soon = <T>(check: () => T | Promise<T>) => vi.waitFor(check, { timeout: 15_000, interval: 20 });
 
 /** A small program with pages of its own on a real browser and screen, for the tests of one file. */
 export function givenProgram(): TestProgram {

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
-import { expect, test } from "vitest";
-import { givenProgram, soon } from "./given-program.ts";
+import { expect, test, vi } from "vitest";
+import { givenProgram } from "./given-program.ts";
 
 const program = givenProgram();
 
@@ -54,11 +54,11 @@ test("pages open no windows and leave only for allowed addresses", async () => {
     refused.length = 0;
     await act(user);
     await user.waitForTimeout(100);
-    await soon(() => expect(refused, attempt).toEqual(expected));
-    await soon(() => expect(user.context().pages(), attempt).toHaveLength(1));
+    await vi.waitFor(() => expect(refused, attempt).toEqual(expected));
+    await vi.waitFor(() => expect(user.context().pages(), attempt).toHaveLength(1));
   }
   expect(window.url()).toBe("test-app://bundle/#handled");
 
   await user.click("#inside");
-  await soon(() => expect(window.url()).toBe("test-app://bundle/inside"));
+  await vi.waitFor(() => expect(window.url()).toBe("test-app://bundle/inside"));
 });

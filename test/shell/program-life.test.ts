@@ -26,7 +26,7 @@ const waitFor = (line: RegExp) =>
     const found = (await log()).findLast((written) => line.test(written));
     expect(found).toBeDefined();
     return found as string;
-  }, 10_000);
+  });
 
 function start(): ChildProcess {
   const args = [join(import.meta.dirname, "small-program.ts"), join(home, "log")];

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { expect, test, vi } from "vitest";
-import { givenProgram, soon } from "./given-program.ts";
+import { givenProgram } from "./given-program.ts";
 
 const program = givenProgram();
 
@@ -37,15 +37,15 @@ test("a window comes back with its page, whatever part of the browser died", asy
     ["browser", "crashed"],
   ] as const) {
     kill(kind);
-    await soon(() => expect(gone).toHaveBeenCalledWith(expect.objectContaining({ reason })));
-    await soon(async () => expect(await window.evaluate("document.title")).toBe("Alive"));
+    await vi.waitFor(() => expect(gone).toHaveBeenCalledWith(expect.objectContaining({ reason })));
+    await vi.waitFor(async () => expect(await window.evaluate("document.title")).toBe("Alive"));
     expect(window.url()).toBe("test-app://bundle/#/chat");
   }
   expect(program.shell.windows.all()).toEqual([window]);
 
   kill("gpu-process");
   const helper = expect.objectContaining({ type: "GPU", reason: "killed" });
-  await soon(() => expect(helperGone).toHaveBeenCalledWith(helper));
+  await vi.waitFor(() => expect(helperGone).toHaveBeenCalledWith(helper));
   expect(await window.evaluate("document.title")).toBe("Alive");
 });
 
@@ -54,7 +54,7 @@ test("a page that can't be loaded tells why", async () => {
   const failed = vi.fn();
   window.onLoadFailed(failed);
   await window.load("http://127.0.0.1:65000/");
-  await soon(() =>
+  await vi.waitFor(() =>
     expect(failed).toHaveBeenCalledWith({
       errorCode: -102,
       errorDescription: "net::ERR_CONNECTION_REFUSED",

@@ -148,6 +148,9 @@ const SCENES: Record<string, Scene> = {
     }
   },
   wait: (turn, time) => rest(turn, milliseconds(time)),
+  async until(turn, file) {
+    while (!existsSync(resolve(turn.session.cwd, file)) && !stopped(turn)) await rest(turn, 20);
+  },
   silence: (turn) => rest(turn, 2 ** 31 - 1),
   "ignore-cancel": (turn) => {
     turn.ignoresCancel = true;

@@ -22,6 +22,7 @@
  * | subagent NAME TEXT           | lets a sub-agent say the text inside a tool call                                 |
  * | flood 100MB                  | answers with that much text, as fast as it is read                               |
  * | wait 3s                      | does nothing for a while                                                         |
+ * | until FILE                   | does nothing until this file is in the session's folder                          |
  * | silence                      | does nothing until the turn is cancelled                                         |
  * | ignore-cancel                | from here on no cancel ends this turn                                            |
  * | late 500ms TEXT              | says the text that long after the turn has ended                                 |

@@ -54,7 +54,7 @@ export interface StandInModel {
   /** What agents take as the provider's address. */
   url: string;
   requests: LoggedRequest[];
-  /** May be changed at any time. */
+  /** May be changed at any time, also in the middle of an answer. */
   options: ModelOptions;
   close(): Promise<void>;
 }
@@ -172,13 +172,13 @@ async function speak(
   if (!asked.stream) return json(response, 200, protocol.whole(reply, asked));
 
   response.writeHead(200, { "content-type": "text/event-stream", "cache-control": "no-cache" });
-  const tokensPerSecond = reply.tokensPerSecond ?? options.tokensPerSecond;
   const start = performance.now();
   let sent = 0;
   for (const event of protocol.stream(reply, asked)) {
     if (response.destroyed) return;
     response.write(event);
     sent++;
+    const tokensPerSecond = reply.tokensPerSecond ?? options.tokensPerSecond;
     // Without a pace, still one packet for each piece.
     if (tokensPerSecond) await setTimeout(start + (sent * 1000) / tokensPerSecond - performance.now());
     else await setImmediate();

@@ -29,7 +29,6 @@ export async function openGallery(): Promise<{
   return {
     async visit(query = "") {
       const page = await browser.newPage({ viewport: { width: 1440, height: 1800 } });
-      page.setDefaultTimeout(5000);
       await page.goto(`${server.resolvedUrls?.local[0]}controls.html${query}`);
       await page.getByRole("main").waitFor();
       return page;
