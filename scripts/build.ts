@@ -1,24 +1,29 @@
 /**
  * Builds the program as its users get it: one folder that holds everything it needs and runs wherever it is moved.
+ * Each version lies in a folder of its own, and a link names the one that starts: an update only has to switch it.
  * What hasn't changed since the last build is left alone; the tools are loaded only when something has, since every
  * start of the program comes through here.
  */
 import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { constants, existsSync, globSync, statSync } from "node:fs";
-import { chmod, copyFile, mkdir, readFile, rm, writeFile } from "node:fs/promises";
-import { join } from "node:path";
+import { chmod, copyFile, mkdir, readdir, readFile, rm, symlink, writeFile } from "node:fs/promises";
+import { join, relative } from "node:path";
+import project from "../package.json" with { type: "json" };
 
 const ROOT = join(import.meta.dirname, "..");
 
 /** Where the built program lies, and where in it each part goes. */
 export const PROGRAM_DIR = join(ROOT, "dist", "zodivu");
 export const PROGRAM = join(PROGRAM_DIR, "zodivu");
-const RUNTIME = join(PROGRAM_DIR, "node");
-const HOST = join(PROGRAM_DIR, "app", "main");
-const PAGES = join(PROGRAM_DIR, "app", "renderer");
-const MANIFEST = join(PROGRAM_DIR, "app", "out", "integrity", "resource-integrity.json");
-const RESOURCES = join(PROGRAM_DIR, "resources");
+export const VERSION = project.version;
+const VERSION_DIR = join(PROGRAM_DIR, VERSION);
+const LAUNCHER = join(VERSION_DIR, "zodivu");
+const RUNTIME = join(VERSION_DIR, "node");
+const HOST = join(VERSION_DIR, "app", "main");
+export const PAGES = join(VERSION_DIR, "app", "renderer");
+const MANIFEST = join(VERSION_DIR, "app", "out", "integrity", "resource-integrity.json");
+const RESOURCES = join(VERSION_DIR, "resources");
 export const SERVICE = join(RESOURCES, "server");
 export const NATIVE_MODULE = join(RESOURCES, "native", "better_sqlite3.node");
 const AGENTS = join(RESOURCES, "runtime-deps");
@@ -88,6 +93,7 @@ const INTEGRITY: Part = {
 };
 
 export async function buildProgram(): Promise<void> {
+  await removeOtherVersions();
   await Promise.all(PARTS.map(makeIfChanged));
   await makeIfChanged(INTEGRITY);
 }
@@ -141,8 +147,17 @@ async function placeRuntime(): Promise<void> {
 }
 
 async function placeLauncher(): Promise<void> {
-  await place(join(ROOT, "scripts", "launcher.sh"), PROGRAM);
-  await chmod(PROGRAM, 0o755);
+  await place(join(ROOT, "scripts", "launcher.sh"), LAUNCHER);
+  await chmod(LAUNCHER, 0o755);
+  await rm(PROGRAM, { force: true });
+  await symlink(relative(PROGRAM_DIR, LAUNCHER), PROGRAM);
+}
+
+/** The folder goes to users whole, and an old version weighs a gigabyte. */
+async function removeOtherVersions(): Promise<void> {
+  const present = await readdir(PROGRAM_DIR).catch(() => []);
+  const old = present.filter((name) => ![VERSION, "zodivu"].includes(name));
+  await Promise.all(old.map((name) => rm(join(PROGRAM_DIR, name), { recursive: true, force: true })));
 }
 
 if (import.meta.main) await buildProgram();

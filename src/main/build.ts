@@ -22,10 +22,11 @@ export const DEV_SERVER_URL = PACKAGED ? undefined : process.env.ORVEK_DEV_SERVE
 
 const programDir = dirname(dirname(import.meta.dirname));
 
-/** Packaged: the program's folder. From source: the repository. */
+/** Packaged: the folder of this version. From source: the repository. */
 export const PATHS = PACKAGED
   ? {
-      executable: join(programDir, "zodivu"),
+      // The link beside the versions: after an update it starts the new one.
+      executable: join(dirname(programDir), "zodivu"),
       resources: join(programDir, "resources"),
       renderer: join(programDir, "app", "renderer"),
       integrityManifest: join(programDir, "app", "out", "integrity", "resource-integrity.json"),

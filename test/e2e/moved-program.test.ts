@@ -2,7 +2,8 @@ import { execFileSync } from "node:child_process";
 import { readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
-import { PROGRAM_DIR } from "../../scripts/build.ts";
+import type { DesktopBridge } from "#bridge/desktop.ts";
+import { PROGRAM_DIR, VERSION } from "../../scripts/build.ts";
 import { givenDisplay } from "../fixtures/display.ts";
 import { prompt } from "./conversation.ts";
 import { COMMANDS, processesOf } from "./processes.ts";
@@ -21,7 +22,7 @@ afterAll(() => rmSync(moved, { recursive: true, force: true }));
 
 /** Changes one byte, and gives back what was there. */
 function damage(path: string): () => void {
-  const file = join(moved, "resources", path);
+  const file = join(moved, VERSION, "resources", path);
   const content = readFileSync(file);
   const replace = (bytes: Buffer) => {
     // The file itself belongs to the other program as well.
@@ -38,8 +39,25 @@ test("the program runs wherever its folder is moved", async () => {
   const { page, log } = await start();
   await prompt(page).waitFor();
   expect(log().find(({ msg }) => msg === "server.spawn")?.serverEntry).toBe(
-    join(moved, "resources/server/index.js"),
+    join(moved, VERSION, "resources/server/index.js"),
   );
+});
+
+test("a restart starts the version that the program's link has come to name", async () => {
+  const [link, next] = [join(moved, "zodivu"), join(moved, "99.0.0")];
+  const { page, log, nextPage } = await start();
+  await prompt(page).waitFor();
+  execFileSync("cp", ["-al", join(moved, VERSION), next]);
+  execFileSync("ln", ["-sfn", "99.0.0/zodivu", link]);
+  onTestFinished(() => void execFileSync("ln", ["-sfn", `${VERSION}/zodivu`, link]));
+  page
+    .evaluate(() => (globalThis as unknown as { desktop: DesktopBridge }).desktop.relaunchApp())
+    .catch(() => undefined);
+  const entries = () => log().flatMap(({ msg, serverEntry }) => (msg === "server.spawn" ? serverEntry : []));
+  await expect
+    .poll(entries)
+    .toEqual([VERSION, "99.0.0"].map((version) => join(moved, version, "resources/server/index.js")));
+  await prompt(await nextPage()).waitFor();
 });
 
 test.each(["server/index.js", "runtime-deps/codex-acp", "native/better_sqlite3.node"])(
