@@ -8,15 +8,12 @@ import { RELEASE_FEATURES } from "./boot/release-features.ts";
 import { RenderPhaseMarker } from "./boot/render-phase-marker.ts";
 import { NotificationSettings } from "./settings/notification-settings.tsx";
 import { subscribeThemeChanges } from "./stores/app-state.ts";
-import { textsReady } from "./translations/setup.ts";
 import { createWorkspaceFileSystem } from "./workspace-file-system.ts";
+import "./translations/setup.ts";
 
 const DesktopWebPage = lazy(async () => ({
   default: (await import("./web-page/desktop-web-page.tsx")).DesktopWebPage,
 }));
-
-// Nothing that shows text is drawn before the texts are there.
-await textsReady;
 
 /** Draws the app in the place of the boot screen, with what the desktop offers it. */
 export function startApp(place: HTMLElement): void {

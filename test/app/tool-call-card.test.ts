@@ -5,11 +5,11 @@ import { renderToStaticMarkup } from "react-dom/server";
 import { initReactI18next } from "react-i18next";
 import { expect, test } from "vitest";
 import { ToolCallCard } from "#agent/view/transcript/tool-call-card.tsx";
-import { harnessPresentation } from "#app/translations/en/harness-presentation.ts";
+import { tables } from "#app/translations/tables.ts";
 
 await i18next.use(initReactI18next).init({
   lng: "en",
-  resources: { en: { "harness-presentation": harnessPresentation } },
+  resources: { en: tables.en },
   interpolation: { escapeValue: false },
 });
 

@@ -1,16 +1,14 @@
 import { globSync, readFileSync } from "node:fs";
 import { type ESTree, parseSync, Visitor } from "vite";
 import { expect, test } from "vitest";
-import { cn } from "#app/translations/cn.ts";
-import { en } from "#app/translations/en.ts";
-
-type Table = { [key: string]: string | Table };
+import { gatherTexts, tables } from "#app/translations/tables.ts";
+import type { Texts } from "#ui/locale-bundle.ts";
 
 /** What a text depends on is the screen's business, so these hold by design. */
 const PLACEHOLDERS_IN_ENGLISH_ONLY = ["refine:curds.filter.filter"];
 const PLURAL = /_(one|other|plural)$/;
 
-const texts = { en: flatten(en), cn: flatten(cn) };
+const texts = { en: flatten(tables.en), cn: flatten(tables.cn) };
 
 test("both languages have the same texts with the same gaps to fill", () => {
   expect(facts(texts.cn)).toEqual(facts(texts.en));
@@ -40,12 +38,22 @@ test("each text is in its own language, and only English tells one from many", (
 
 test("every text that a screen asks for exists", () => {
   const known = [...texts.en.keys()].map((key) => key.replace(PLURAL, ""));
-  const missing = globSync("src/{app,agent,ui,file}/**/*.{ts,tsx}").flatMap((file) =>
+  const missing = globSync("src/**/*.{ts,tsx}").flatMap((file) =>
     askedFor(file)
       .filter((keys) => !keys.some((key) => known.some((each) => key.test(each))))
       .map((keys) => `${file}: ${keys.join(" or ")}`),
   );
   expect(missing).toEqual([]);
+});
+
+test("several folders fill one namespace, but a text told twice is a fault", () => {
+  const bundle = (en: Texts) => ({ ns: "agent", en, cn: {} });
+  const composer = bundle({ chat: { send: "Send" } });
+  expect(gatherTexts([composer, bundle({ chat: { stop: "Stop" } })]).en).toEqual({
+    agent: { chat: { send: "Send", stop: "Stop" } },
+  });
+  for (const again of [{ chat: { send: "Send" } }, { chat: "Chat" }])
+    expect(() => gatherTexts([composer, bundle(again)])).toThrow(/agent:chat(\.send)? is told twice/);
 });
 
 /**
@@ -74,7 +82,7 @@ function askedFor(file: string): RegExp[][] {
       }
     },
   }).visit(program);
-  const groups = [...namespaces].flatMap((name) => Object.keys((en as Table)[name] ?? {}));
+  const groups = [...namespaces].flatMap((name) => Object.keys(tables.en[name] ?? {}));
   const isKept = new RegExp(`^(${groups.join("|")})(\\.\\w+)+$`);
   new Visitor({
     Property({ value }) {
@@ -103,12 +111,12 @@ function exactly(text: unknown): string {
   return String(text).replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
 }
 
-function flatten(tables: Table): Map<string, string> {
+function flatten(table: Texts): Map<string, string> {
   const found = new Map<string, string>();
-  for (const [namespace, table] of Object.entries(tables)) collect(table, `${namespace}:`);
+  for (const [namespace, inner] of Object.entries(table)) collect(inner, `${namespace}:`);
   return found;
 
-  function collect(entry: string | Table, key: string) {
+  function collect(entry: string | Texts, key: string) {
     if (typeof entry === "string") found.set(key, entry);
     else
       for (const [name, inner] of Object.entries(entry))

@@ -1,8 +1,9 @@
 /** A page of the program that shows another site, in a real window. */
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
-import { build } from "esbuild";
+import { resolve } from "node:path";
 import type { Page } from "playwright-core";
+import { build, type Rolldown } from "vite";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { IpcChannels } from "#bridge/channels.ts";
 import { preloadScript } from "#bridge/preload.ts";
@@ -24,18 +25,20 @@ beforeAll(async () => {
   await new Promise((resolve) => site.once("listening", resolve));
   address = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
 
-  const { outputFiles } = await build({
-    stdin: { contents: SCREEN, loader: "tsx", resolveDir: "test/app" },
-    bundle: true,
-    write: false,
-    format: "esm",
-    jsx: "automatic",
-    define: { "process.env.NODE_ENV": '"production"' },
-    loader: { ".svg": "dataurl" },
-    outdir: "/",
-  });
+  const { output } = (await build({
+    configFile: false,
+    logLevel: "error",
+    build: { write: false, target: "esnext", rolldownOptions: { input: "screen.tsx" } },
+    plugins: [
+      {
+        name: "screen",
+        resolveId: (id) => (id === "screen.tsx" ? resolve("test/app", id) : null),
+        load: (id) => (id.endsWith("test/app/screen.tsx") ? SCREEN : null),
+      },
+    ],
+  })) as Rolldown.RolldownOutput;
   program.pages["/index.html"] =
-    `<body style="height: 90vh"><script type="module">${outputFiles[0]?.text.replaceAll("</script", "<\\/script")}</script>`;
+    `<body style="height: 90vh"><script type="module">${output[0].code.replaceAll("</script", "<\\/script")}</script>`;
   program.shell.windows.on(IpcChannels.DesktopLog, (_window, message: (typeof logged)[number]) => {
     logged.push(message);
   });
@@ -84,7 +87,7 @@ const SCREEN = `
   import { useState } from "react";
   import { createRoot } from "react-dom/client";
   import { DesktopWebPage } from "#app/web-page/desktop-web-page.tsx";
-  import { textsReady } from "#app/translations/setup.ts";
+  import "#app/translations/setup.ts";
   import { Kit } from "#ui/kit.tsx";
 
   const keep = (name) => (value) => Object.assign(globalThis, { [name]: value });
@@ -95,6 +98,5 @@ const SCREEN = `
     globalThis.show = setUrl;
     return url && <DesktopWebPage url={url} onControlsReady={keepControls} onNavigate={keepNavigation} />;
   }
-  await textsReady;
   createRoot(document.body.appendChild(document.createElement("main"))).render(<Kit texts={{}}><Screen /></Kit>);
 `;

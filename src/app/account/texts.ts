@@ -1,0 +1,57 @@
+import { defineLocaleBundle } from "#ui/locale-bundle.ts";
+
+export const texts = defineLocaleBundle({
+  ns: "web",
+  en: {
+    account: {
+      title: "Get started with Zodivu",
+      localServiceError: "Cannot reach the local service",
+      retry: "Retry",
+      restoring: "Checking sign-in status…",
+      signIn: "Sign in",
+      waitingDesc: "Browser didn't open automatically?",
+      copyLinkHint: "Copy the sign-in link and open it in your browser to finish signing in.",
+      copyLink: "Copy link",
+      restartLogin: "Start again",
+      linkCopied: "Sign-in link copied",
+      linkCopyFailed: "Could not copy the sign-in link",
+      accessDenied: "This account has no access",
+      signOut: "Sign out",
+      retrying: "Retrying…",
+      error: {
+        denied: "The sign-in request was denied.",
+        expired: "The sign-in request expired. Please sign in again.",
+        protocol: "Sign-in failed. Retry or contact your administrator.",
+        network: "Cannot reach the organization service. Check your network and retry.",
+        unsupported: "This client version does not support the deployment. Please upgrade.",
+        config: "Invalid deployment address. Check enterprise.backendBaseUrl in settings.json.",
+      },
+    },
+  },
+  cn: {
+    account: {
+      title: "开始使用 Zodivu",
+      localServiceError: "无法连接本地服务",
+      retry: "重试",
+      restoring: "正在检查登录状态…",
+      signIn: "登录",
+      waitingDesc: "浏览器没有自动打开？",
+      copyLinkHint: "复制登录链接，在浏览器中打开以完成登录。",
+      copyLink: "复制链接",
+      restartLogin: "重新登录",
+      linkCopied: "登录链接已复制",
+      linkCopyFailed: "登录链接复制失败",
+      accessDenied: "此账号没有访问权限",
+      signOut: "退出登录",
+      retrying: "正在重试…",
+      error: {
+        denied: "登录请求被拒绝。",
+        expired: "登录请求已过期，请重新登录。",
+        protocol: "登录失败，请重试或联系管理员。",
+        network: "无法连接组织服务，请检查网络后重试。",
+        unsupported: "当前客户端版本不支持该部署，请升级。",
+        config: "部署地址无效，请检查 settings.json 中的 enterprise.backendBaseUrl。",
+      },
+    },
+  },
+});

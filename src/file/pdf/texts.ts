@@ -1,0 +1,35 @@
+import { defineLocaleBundle } from "#ui/locale-bundle.ts";
+
+export const texts = defineLocaleBundle({
+  ns: "pdf",
+  en: {
+    search: "Search",
+    searchPlaceholder: "Press Enter to search",
+    close: "Close",
+    previousResult: "Previous",
+    nextResult: "Next",
+    prevPage: "Previous page",
+    nextPage: "Next page",
+    zoomIn: "Zoom in",
+    zoomOut: "Zoom out",
+    fitPage: "Fit page",
+    fitWidth: "Fit width",
+    enterFullscreen: "Enter fullscreen",
+    exitFullscreen: "Exit fullscreen",
+  },
+  cn: {
+    search: "搜索",
+    searchPlaceholder: "回车搜索",
+    close: "关闭",
+    previousResult: "上一个",
+    nextResult: "下一个",
+    prevPage: "上一页",
+    nextPage: "下一页",
+    zoomIn: "放大",
+    zoomOut: "缩小",
+    fitPage: "适合页面",
+    fitWidth: "适合宽度",
+    enterFullscreen: "进入全屏",
+    exitFullscreen: "退出全屏",
+  },
+});
