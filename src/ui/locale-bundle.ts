@@ -12,8 +12,8 @@ export function defineLocaleBundle<const English extends Texts>(bundle: {
   ns: string;
   en: English;
   cn: Chinese<NoInfer<English>>;
-}): LocaleBundle & { en: English } {
-  return bundle as LocaleBundle & { en: English };
+}) {
+  return bundle;
 }
 
 /** Chinese has one form where English tells one from many. */

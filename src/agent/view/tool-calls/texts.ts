@@ -1,3 +1,4 @@
+import { texts as pluginTexts } from "#plugin-ui/texts.ts";
 import { defineLocaleBundle } from "#ui/locale-bundle.ts";
 
 export const texts = defineLocaleBundle({
@@ -21,6 +22,27 @@ export const texts = defineLocaleBundle({
         verb: "Edit",
         createVerb: "Create",
       },
+      piTasks: {
+        create: "Create task",
+        update: "Update task",
+        start: "Start task",
+        finish: "Finish task",
+        reset: "Reset task",
+        delete: "Delete task",
+        list: "List tasks",
+        get: "View task",
+        output: "Read task output",
+        stop: "Stop task",
+        execute: "Run tasks",
+      },
+      piSubagents: {
+        delegate: "Delegating to",
+        getResult: "Get agent result",
+        steer: "Steer agent",
+      },
+      piLs: {
+        verb: "List",
+      },
       delete: {
         streaming: "Deleting",
         finished: "Deleted",
@@ -43,16 +65,22 @@ export const texts = defineLocaleBundle({
       },
       find: "Find",
       updateTodos: "Updating todos",
+      todosProgress: "Todos · {{done}}/{{total}}",
       todoRunning: "Running · {{task}}",
-      askQuestions: {
-        asking: "Asking user",
-        asked: "Asked user",
-      },
       input: "Input",
       output: "Output",
       terminal: "Terminal",
       running: "Running…",
+      loading: "Loading…",
       fetchFailed: "Fetch failed: {{url}}",
+      skill: {
+        verb: "Loading skill",
+      },
+      skillRef: {
+        verb: "Skill doc",
+      },
+      artifacts: pluginTexts.en.plugin.artifacts,
+      askQuestions: pluginTexts.en.plugin.askQuestions,
     },
   },
   cn: {
@@ -73,6 +101,27 @@ export const texts = defineLocaleBundle({
       edit: {
         verb: "编辑",
         createVerb: "新建",
+      },
+      piTasks: {
+        create: "创建任务",
+        update: "更新任务",
+        start: "开始任务",
+        finish: "完成任务",
+        reset: "重置任务",
+        delete: "删除任务",
+        list: "列出任务",
+        get: "查看任务",
+        output: "读取任务输出",
+        stop: "停止任务",
+        execute: "运行任务",
+      },
+      piSubagents: {
+        delegate: "委派给",
+        getResult: "获取智能体结果",
+        steer: "引导智能体",
+      },
+      piLs: {
+        verb: "列出",
       },
       delete: {
         streaming: "删除文件中",
@@ -96,16 +145,22 @@ export const texts = defineLocaleBundle({
       },
       find: "查找",
       updateTodos: "更新任务清单",
+      todosProgress: "待办 · {{done}}/{{total}}",
       todoRunning: "执行任务 · {{task}}",
-      askQuestions: {
-        asking: "正在向您提问",
-        asked: "已对用户提问",
-      },
       input: "输入",
       output: "输出",
       terminal: "终端",
       running: "运行中…",
+      loading: "正在加载…",
       fetchFailed: "查询网页失败：{{url}}",
+      skill: {
+        verb: "加载技能",
+      },
+      skillRef: {
+        verb: "技能文档",
+      },
+      artifacts: pluginTexts.cn.plugin.artifacts,
+      askQuestions: pluginTexts.cn.plugin.askQuestions,
     },
   },
 });
