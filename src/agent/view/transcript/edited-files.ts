@@ -1,17 +1,11 @@
+import type { EditedFileDiff } from "#file/viewer/viewer-target.ts";
 import { countDiffLines } from "#rich-text/diff/diff-rows.ts";
 import { pathName } from "#rich-text/path-name.ts";
 import type { ConversationMessage, EditedFile } from "#service-api/messages.ts";
 import { diffsOf, firstLineOf, pickPath } from "#transcript/tool-calls/readers.ts";
 import { toToolCallView } from "#transcript/tool-calls/tool-call-view.ts";
 
-export interface EditedFileDiff {
-  path: string;
-  name: string;
-  additions: number;
-  deletions: number;
-  /** Empty where the texts are too large to compare. */
-  diffs: { oldText: string; newText: string; firstLine?: number | null }[];
-}
+export type { EditedFileDiff };
 
 /** Documents are there to be looked at, not to be reviewed line by line. */
 const PREVIEW_FILE_PATTERN = /\.(xlsx?|docx?|pptx?|csv|pdf|md|html?|png|jpe?g|gif|svg|webp)$/i;

@@ -1,0 +1,237 @@
+import { create } from "zustand";
+import { persist } from "zustand/middleware";
+import { resolveArtifactUri } from "#plugin-ui/look-ups.ts";
+import { savedStorage } from "#service-client/saved-storage.ts";
+import { STORAGE_KEYS } from "#service-client/storage-keys.ts";
+import { type EditedFileDiff, type FileViewerTarget, fileViewerTabId } from "./viewer-target.ts";
+
+export interface FileViewerTab {
+  id: string;
+  target: FileViewerTarget;
+}
+
+interface SavedViewer {
+  activeConversationId: string | null;
+  tabs: FileViewerTab[];
+  activeTabId: string | null;
+  visible: boolean;
+  /** The folder that the tabs' files lie in. */
+  tabsWorkspaceRoot: string | null;
+}
+
+interface ViewerState extends SavedViewer {
+  workspaceRoot: string | null;
+  /** Plug-ins that have opened something by themselves in this turn. */
+  autoOpenedPlugins: string[];
+  /** A plug-in's page starts anew when its number rises. */
+  pluginAppEpochs: Record<string, number>;
+  subAgentSelectedToolCallId: string | null;
+}
+
+interface ViewerActions {
+  setActiveConversation(id: string | null): void;
+  setWorkspaceRoot(root: string | null): void;
+  openFile(path: string, options?: { streamingToolCallId?: string }): void;
+  openDiff(files: EditedFileDiff[], selectedPath?: string): void;
+  openWebPage(url: string, text?: string): void;
+  openPluginUri(uri: string, title?: string): void;
+  openPluginApp(route: string, title: string, options?: { remount?: boolean }): void;
+  openCommit(cwd: string, sha: string): void;
+  openGitDiff(cwd: string, path: string, staged: boolean): void;
+  openSubAgentFleet(toolCallId?: string): void;
+  selectSubAgent(toolCallId: string | null): void;
+  setActiveTab(id: string): void;
+  closeTab(id: string): void;
+  closeFileTab(path: string): void;
+  replaceTab(id: string, target: FileViewerTarget): void;
+  setWebPageTitle(id: string, title: string): void;
+  markAutoOpenedPlugin(pluginId: string): void;
+  resetAutoOpenedPlugins(): void;
+  toggleVisible(): void;
+  close(): void;
+}
+
+type Viewer = ViewerState & ViewerActions;
+
+const MAX_TABS = 8;
+const VERSION = 2;
+
+const EMPTY = {
+  tabs: [],
+  activeTabId: null,
+  visible: false,
+  pluginAppEpochs: {},
+  subAgentSelectedToolCallId: null,
+  autoOpenedPlugins: [],
+} satisfies Partial<ViewerState>;
+
+/** The tabs beside the conversation. Whoever wants to show something there opens it here. */
+export const useFileViewerStore = create<Viewer>()(
+  persist(
+    (set, get) => {
+      const open = (target: FileViewerTarget) => set((state) => openViewerTab(state, target));
+      return {
+        ...EMPTY,
+        activeConversationId: null,
+        tabsWorkspaceRoot: null,
+        workspaceRoot: null,
+
+        setActiveConversation: (id) =>
+          set(({ activeConversationId: current }) => {
+            if (current === id || current === null) return { activeConversationId: id };
+            if (id === null) return { ...EMPTY, activeConversationId: null, tabsWorkspaceRoot: null };
+            return { activeConversationId: id, visible: false, autoOpenedPlugins: [] };
+          }),
+        setWorkspaceRoot: (root) => set((state) => enterWorkspace(state, root)),
+
+        openFile: (path, { streamingToolCallId } = {}) =>
+          open({ kind: "file", path, ...(streamingToolCallId && { streamingToolCallId }) }),
+        openDiff: (files, selectedPath = files[0]?.path ?? "") => open({ kind: "diff", files, selectedPath }),
+        openWebPage: (url, text) => open({ kind: "web", url, text }),
+        openPluginUri(uri, title = uri) {
+          const resolved = resolveArtifactUri(uri);
+          if (resolved) get().openPluginApp(resolved.route, title);
+        },
+        openPluginApp: (url, title, { remount = true } = {}) =>
+          set((state) => {
+            const opened = openViewerTab(state, { kind: "pluginUri", url, title });
+            if (!remount) return opened;
+            const id = opened.activeTabId;
+            const epochs = state.pluginAppEpochs;
+            return { ...opened, pluginAppEpochs: { ...epochs, [id]: (epochs[id] ?? 0) + 1 } };
+          }),
+        openCommit: (cwd, sha) => open({ kind: "commit", cwd, sha }),
+        openGitDiff: (cwd, path, staged) => open({ kind: "gitDiff", cwd, path, staged }),
+        openSubAgentFleet: (toolCallId) =>
+          set((state) => ({
+            ...openViewerTab(state, { kind: "subAgent" }),
+            subAgentSelectedToolCallId: toolCallId ?? null,
+          })),
+        selectSubAgent: (subAgentSelectedToolCallId) => set({ subAgentSelectedToolCallId }),
+
+        setActiveTab: (id) =>
+          set(({ tabs }) => (tabs.some((tab) => tab.id === id) ? { activeTabId: id } : {})),
+        closeTab: (id) =>
+          set(({ tabs, activeTabId }) => {
+            const index = tabs.findIndex((tab) => tab.id === id);
+            if (index < 0) return {};
+            const left = tabs.toSpliced(index, 1);
+            if (activeTabId !== id) return { tabs: left };
+            return { tabs: left, activeTabId: (left[index] ?? left[index - 1])?.id ?? null };
+          }),
+        closeFileTab: (path) => get().closeTab(fileViewerTabId({ kind: "file", path }, get().workspaceRoot)),
+        replaceTab: (id, target) => set((state) => replaceViewerTab(state, id, target)),
+        setWebPageTitle: (id, title) =>
+          set(({ tabs }) => {
+            const target = tabs.find((tab) => tab.id === id)?.target;
+            if (target?.kind !== "web" || target.title === title) return {};
+            return { tabs: withTarget(tabs, id, { ...target, title }) };
+          }),
+
+        markAutoOpenedPlugin: (pluginId) =>
+          set(({ autoOpenedPlugins }) => ({ autoOpenedPlugins: [...autoOpenedPlugins, pluginId] })),
+        resetAutoOpenedPlugins: () =>
+          set(({ autoOpenedPlugins }) => (autoOpenedPlugins.length > 0 ? { autoOpenedPlugins: [] } : {})),
+        toggleVisible: () => set(({ visible }) => ({ visible: !visible })),
+        close: () => set({ visible: false }),
+      };
+    },
+    {
+      name: STORAGE_KEYS.fileViewer,
+      version: VERSION,
+      storage: savedStorage,
+      partialize: ({ activeConversationId, tabs, activeTabId, visible, tabsWorkspaceRoot }): SavedViewer => ({
+        activeConversationId,
+        tabs,
+        activeTabId,
+        visible,
+        tabsWorkspaceRoot,
+      }),
+      migrate: (saved, version) => (version < VERSION ? migrateFileViewerState(saved) : saved) as SavedViewer,
+      merge: (saved, initial) => ({ ...initial, ...trimPersistedTabs(saved as Partial<SavedViewer>) }),
+    },
+  ),
+);
+
+export function selectActiveViewerTarget({ tabs, activeTabId }: ViewerState): FileViewerTarget | null {
+  return tabs.find(({ id }) => id === activeTabId)?.target ?? null;
+}
+
+export function selectViewerVisible({ visible }: ViewerState): boolean {
+  return visible;
+}
+
+function openViewerTab({ tabs, activeTabId, workspaceRoot }: ViewerState, target: FileViewerTarget) {
+  const id = fileViewerTabId(target, workspaceRoot);
+  const shown = { activeTabId: id, visible: true };
+  if (tabs.some((tab) => tab.id === id)) return { tabs: withTarget(tabs, id, target), ...shown };
+  const all = [...tabs, { id, target }];
+  if (all.length > MAX_TABS) {
+    const oldest = all.findIndex((tab) => tab.id !== activeTabId && tab.id !== id);
+    all.splice(oldest, 1);
+  }
+  return { tabs: all, ...shown };
+}
+
+function replaceViewerTab(
+  { tabs, activeTabId, workspaceRoot }: ViewerState,
+  id: string,
+  target: FileViewerTarget,
+): Partial<ViewerState> {
+  if (!tabs.some((tab) => tab.id === id)) return {};
+  const newId = fileViewerTabId(target, workspaceRoot);
+  const isOpenAlready = newId !== id && tabs.some((tab) => tab.id === newId);
+  return {
+    tabs: isOpenAlready
+      ? withTarget(
+          tabs.filter((tab) => tab.id !== id),
+          newId,
+          target,
+        )
+      : tabs.map((tab) => (tab.id === id ? { id: newId, target } : tab)),
+    activeTabId: activeTabId === id ? newId : activeTabId,
+  };
+}
+
+function withTarget(tabs: FileViewerTab[], id: string, target: FileViewerTarget): FileViewerTab[] {
+  return tabs.map((tab) => (tab.id === id ? { id, target } : tab));
+}
+
+/** Another workspace's tabs go; the same one's get the names that they have there. */
+function enterWorkspace(state: ViewerState, root: string | null): Partial<ViewerState> {
+  const { tabs, activeTabId, workspaceRoot, tabsWorkspaceRoot } = state;
+  if (root === workspaceRoot) return {};
+  if (root !== null && tabsWorkspaceRoot !== null && root !== tabsWorkspaceRoot)
+    return { ...EMPTY, workspaceRoot: root, tabsWorkspaceRoot: root };
+  const renamed = new Map<string, FileViewerTab>();
+  for (const { target } of tabs) {
+    const id = fileViewerTabId(target, root);
+    if (!renamed.has(id)) renamed.set(id, { id, target });
+  }
+  const active = selectActiveViewerTarget({ ...state, activeTabId });
+  const activeId = active && fileViewerTabId(active, root);
+  return {
+    workspaceRoot: root,
+    tabsWorkspaceRoot: root ?? tabsWorkspaceRoot,
+    tabs: [...renamed.values()],
+    activeTabId: activeId ?? renamed.keys().next().value ?? null,
+  };
+}
+
+/** The first version knew a single target. */
+function migrateFileViewerState(saved: unknown): Partial<SavedViewer> {
+  const empty = { tabs: [], activeTabId: null, visible: false };
+  if (typeof saved !== "object" || saved === null) return empty;
+  const { target, ...rest } = saved as { target?: FileViewerTarget };
+  if (!target) return { ...rest, ...empty };
+  const id = fileViewerTabId(target, null);
+  return { ...rest, tabs: [{ id, target }], activeTabId: id, visible: true };
+}
+
+function trimPersistedTabs(saved: Partial<SavedViewer> | undefined): Partial<SavedViewer> {
+  const tabs = Array.isArray(saved?.tabs) ? saved.tabs : [];
+  if (tabs.length <= MAX_TABS) return { ...saved, tabs };
+  const last = tabs.slice(-MAX_TABS);
+  const isKept = last.some(({ id }) => id === saved?.activeTabId);
+  return { ...saved, tabs: last, activeTabId: isKept ? saved?.activeTabId : last[0]?.id };
+}
