@@ -77,7 +77,13 @@ const PARTS: Part[] = [
   { name: "runtime", from: ["node_modules/node/package.json"], to: RUNTIME, make: placeRuntime },
   {
     name: "agents",
-    from: ["src/harness", "src/agent-programs", "scripts/package-agents.ts", "scripts/bundle.ts"],
+    from: [
+      "src/harness",
+      "src/agent-programs",
+      "scripts/package-agents.ts",
+      "scripts/bundle.ts",
+      process.env.KELVORA_VCR_REPLAY ?? "",
+    ].filter(Boolean),
     to: AGENTS,
     make: async () => (await import("./package-agents.ts")).packageAgents(AGENTS),
   },

@@ -1,23 +1,17 @@
 /** Fills the folder from which the built program starts its agents, so that it needs nothing else of this machine. */
 import { constants } from "node:fs";
-import { chmod, copyFile, mkdir, readFile, rm, stat, utimes, writeFile } from "node:fs/promises";
+import { chmod, copyFile, mkdir, rm, stat, utimes, writeFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { executableFileName } from "#harness/agent-files.ts";
 import { ALL_AGENT_HARNESSES, DEFAULT_AGENT_IDS, OPT_IN_AGENT_IDS } from "#harness/agents.ts";
-import { KELVORA_VCR_REPLAY_ENV } from "#harness/kelvora.ts";
+import { kelvoraHarness, resolveVcrReplayExecutable } from "#harness/kelvora.ts";
 import type { AgentHarness, BundleScript } from "#harness-contract/agents.ts";
 import { bundle } from "./bundle.ts";
 
-const ROOT = join(import.meta.dirname, "..");
-const REPLAY_SOURCE = join(ROOT, "src", "agent-programs", "replay", "replay.ts");
-const REPLAY_PROGRAM = join(ROOT, "dist", "replay", "vcr-replay");
-/** A shell reads these lines and hands over to the program's own Node; Node itself sees a comment. */
-const SHELL_START = `#!/bin/sh
-":" //; node="$(dirname "$0")/../../node"; [ -x "$node" ] || node=node; exec "$node" "$0" "$@"
-`;
-
-/** In the order in which users see them. */
-const SHIPPED_AGENTS = ALL_AGENT_HARNESSES.toSorted((a, b) => rank(a) - rank(b));
+/** In the order in which users see them. The one that plays recordings ships only with a program that does it. */
+const SHIPPED_AGENTS = ALL_AGENT_HARNESSES.filter(
+  (harness) => harness !== kelvoraHarness || resolveVcrReplayExecutable(),
+).toSorted((a, b) => rank(a) - rank(b));
 
 function rank({ id }: AgentHarness): number {
   return Number(OPT_IN_AGENT_IDS.includes(id)) - Number(DEFAULT_AGENT_IDS.includes(id));
@@ -28,23 +22,13 @@ export async function packageAgents(
   harnesses: AgentHarness[] = SHIPPED_AGENTS,
 ): Promise<void> {
   await mkdir(destination, { recursive: true });
-  await buildReplayProgram();
-  process.env[KELVORA_VCR_REPLAY_ENV] = REPLAY_PROGRAM;
   await Promise.all(harnesses.map((harness) => placeProgram(harness, destination)));
-  // Whatever this process starts afterwards is not about packaging.
-  delete process.env[KELVORA_VCR_REPLAY_ENV];
   for (const { binary } of harnesses)
     await binary?.prepareExtras?.(destination, { stripSourceArtifacts: true, bundle: bundleScript });
   await writeFile(join(destination, "agents.json"), `${JSON.stringify(harnesses.map(({ id }) => id))}\n`);
 }
 
 const bundleScript: BundleScript = ({ entry, ...request }) => bundle({ entryPoints: [entry], ...request });
-
-async function buildReplayProgram(): Promise<void> {
-  await bundleScript({ entry: REPLAY_SOURCE, outfile: REPLAY_PROGRAM });
-  const script = await readFile(REPLAY_PROGRAM, "utf8");
-  await writeFile(REPLAY_PROGRAM, script.replace(/^#!.*\n/, SHELL_START));
-}
 
 /** Copied times lose their last digits. */
 const SAME_TIME_MS = 1;

@@ -5,14 +5,14 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { Message, RecordedMessage } from "#agent-programs/replay/recording.ts";
 import { ALL_AGENT_HARNESSES } from "#harness/agents.ts";
 import { createHarnessRegistry } from "#harness/registry.ts";
 import { createBench, say } from "../test/agents/runner-bench.ts";
 import { settingsFor, startModel } from "../test/stand-ins/model.ts";
+import type { Message, RecordedMessage } from "../test/stand-ins/replay/recording.ts";
 
 const PROMPTS = ["Think about bread: a table, a diagram", "Run node -p '6 * 7'"];
-const REPLAY = join(import.meta.dirname, "..", "src", "agent-programs", "replay");
+const REPLAY = join(import.meta.dirname, "..", "test", "stand-ins", "replay");
 
 const home = mkdtempSync(join(tmpdir(), "recording-"));
 process.env.HOME = home;

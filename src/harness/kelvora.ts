@@ -20,7 +20,7 @@ export const KELVORA_AGENT_ID = "kelvora";
 export const KELVORA_DISPLAY_NAME = "KELVORA";
 export const KELVORA_VCR_REPLAY_ENV = "KELVORA_VCR_REPLAY";
 export const KELVORA_BUILD_HINT =
-  "npx esbuild src/agent-programs/replay/replay.ts --bundle --platform=node --format=esm --outfile=dist/replay/vcr-replay && chmod +x dist/replay/vcr-replay";
+  "npx esbuild test/stand-ins/replay/replay.ts --bundle --platform=node --format=esm --outfile=dist/replay/vcr-replay && chmod +x dist/replay/vcr-replay";
 
 const PROGRAM = "kelvora";
 

@@ -2,12 +2,13 @@
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { ALL_AGENT_HARNESSES } from "#harness/agents.ts";
 import { kelvoraHarness } from "#harness/kelvora.ts";
 import { piHarness } from "#harness/pi.ts";
 import { createHarnessRegistry } from "#harness/registry.ts";
 import type { AgentDescriptor } from "#harness-contract/agents.ts";
+import { bundle } from "../../scripts/bundle.ts";
 import { packageAgents } from "../../scripts/package-agents.ts";
 import { home } from "../fixtures/scratch-home.ts";
 import { type StandInModel, settingsFor, startModel } from "../stand-ins/model.ts";
@@ -22,6 +23,12 @@ let pi: AgentDescriptor;
 beforeAll(async () => {
   model = await startModel();
   bench = createBench({ orvekDir: join(home, ".orvek"), modelSettings: () => settingsFor(model.url) });
+  const replay = join(runtimeDepsDir, "vcr-replay");
+  await bundle({
+    entryPoints: [join(import.meta.dirname, "../stand-ins/replay/replay.ts")],
+    outfile: replay,
+  });
+  vi.stubEnv("KELVORA_VCR_REPLAY", replay);
   await packageAgents(runtimeDepsDir, [kelvoraHarness, piHarness]);
   [kelvora, pi] = createHarnessRegistry(ALL_AGENT_HARNESSES).probeBuiltinAgents(
     JSON.parse(readFileSync(join(runtimeDepsDir, "agents.json"), "utf8")),
