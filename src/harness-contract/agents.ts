@@ -87,14 +87,12 @@ export type BundleScript = (request: {
   external?: string[];
 }) => Promise<void>;
 
-/** Settings that an agent takes from the folder that it works in, and that can make it start programs. */
+/** Settings that an agent takes from the folder that it works in, and with which it starts programs or works unasked. */
 export interface FolderSettingsPart {
   /** Files and whole folders, as they lie in a project. */
   places: string[];
-  /** Where the agent itself writes down what its user permits for good. */
-  permissionsFile?: string;
-  /** The same agent, passing over all of them. */
-  without(agent: AgentDescriptor): AgentDescriptor;
+  /** The agent itself writes down there what its user permits for good. */
+  keepsPermissions?: true;
 }
 
 /** One kind of agent. A missing part means that the agent doesn't have the feature. */

@@ -18,7 +18,6 @@ import { consoleHarnessLogger } from "./logger.ts";
 
 const PACKAGE = "@anthropic-ai/claude-code";
 const PROGRAM = "claude";
-const LOCAL_SETTINGS = ".claude/settings.local.json";
 
 export const claudeCodeHarness: AgentHarness = {
   id: CLAUDE_AGENT_ID,
@@ -36,9 +35,14 @@ export const claudeCodeHarness: AgentHarness = {
   envStrategy: anthropicEnvStrategy,
   buildSessionMeta: buildClaudeSessionMeta,
   folderSettings: {
-    places: [".claude/settings.json", LOCAL_SETTINGS, ".mcp.json"],
-    permissionsFile: LOCAL_SETTINGS,
-    without: (agent) => ({ ...agent, settingSources: ["user"] }),
+    places: [
+      ".mcp.json",
+      // Of the folders, each may name commands that run unasked.
+      ...["settings.json", "settings.local.json", "agents", "commands", "skills"].map(
+        (name) => `.claude/${name}`,
+      ),
+    ],
+    keepsPermissions: true,
   },
   binary: {
     fileName: PROGRAM,

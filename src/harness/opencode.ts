@@ -11,8 +11,11 @@ export const OPENCODE_EXECUTABLE_ENV = "OPENCODE_EXECUTABLE";
 export const OPENCODE_PERMISSION_JSON = JSON.stringify({ edit: "ask", bash: "ask", webfetch: "allow" });
 
 const PROGRAM = "opencode";
-/** Those that bring programs, or agents that may run commands unasked. Each goes by either name. */
-const FOLDERS_WITH_PROGRAMS = ["plugin", "tool", "agent", "mode"].flatMap((name) => [name, `${name}s`]);
+/** Those that bring programs, or may name commands that run unasked. Each goes by either name. */
+const FOLDERS_WITH_PROGRAMS = ["plugin", "tool", "agent", "mode", "command"].flatMap((name) => [
+  name,
+  `${name}s`,
+]);
 const CONFIG_FILES = ["opencode.json", "opencode.jsonc"];
 
 export const opencodeHarness: AgentHarness = {
@@ -33,7 +36,6 @@ export const opencodeHarness: AgentHarness = {
       ...CONFIG_FILES,
       ...[...CONFIG_FILES, ...FOLDERS_WITH_PROGRAMS].map((name) => `.opencode/${name}`),
     ],
-    without: (agent) => ({ ...agent, env: { ...agent.env, OPENCODE_DISABLE_PROJECT_CONFIG: "1" } }),
   },
   binary: {
     fileName: PROGRAM,

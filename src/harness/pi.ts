@@ -45,6 +45,7 @@ export const piHarness: AgentHarness = {
   },
   backfill: (record) => (record.envStrategy ? record : { ...record, envStrategy: PI_ENV_STRATEGY }),
   envStrategy: piEnvStrategy,
+  folderSettings: { places: ["settings.json", "mcp.json", "extensions"].map((name) => `.pi/${name}`) },
   binary: {
     resolveBuildSource() {
       const cli = resolvePiCliEntry();

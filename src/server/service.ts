@@ -24,9 +24,9 @@ import { eventRoutes } from "./events/routes.ts";
 import { createFileHistory } from "./file-history/file-history.ts";
 import { fileHistoryRoutes } from "./file-history/routes.ts";
 import { createFileHistoryStore } from "./file-history/store.ts";
-import { createFolderSettings } from "./folder-settings/folder-settings.ts";
-import { folderSettingsRoutes } from "./folder-settings/routes.ts";
-import { createFolderSettingsStore } from "./folder-settings/store.ts";
+import { createFolderTrust } from "./folder-trust/folder-trust.ts";
+import { folderTrustRoutes } from "./folder-trust/routes.ts";
+import { createFolderTrustStore } from "./folder-trust/store.ts";
 import { createGit } from "./git/git.ts";
 import { gitRoutes } from "./git/routes.ts";
 import { answerFailures, answerUnknownPath } from "./http/failures.ts";
@@ -107,10 +107,9 @@ export async function startService({ settings, environment, log }: ServiceOption
   const broken = endBrokenTurns({ ...stores, saver, fileHistory, log });
   if (broken > 0) log.warn({ turns: broken }, "turns.repaired");
 
-  const folderSettings = createFolderSettings({
+  const folderTrust = createFolderTrust({
     harnesses: harnesses.agents,
-    store: createFolderSettingsStore(registry),
-    changeEnvironment: (change) => live.changeEnvironment(change),
+    store: createFolderTrustStore(registry),
   });
   const agents = createAgentRecords({
     shipped: harnesses.resolveBuiltinAgents(settings.agents, orvekDir, settings.agentsAuthoritative, log),
@@ -118,7 +117,7 @@ export async function startService({ settings, environment, log }: ServiceOption
     store: createAgentRecordStore(registry),
     runner,
     environmentOf,
-    agentIn: folderSettings.agentIn,
+    unapprovedSettings: folderTrust.unapproved,
     changeEnvironment: (change) => live.changeEnvironment(change),
   });
   const live = new LiveConversations({
@@ -126,7 +125,7 @@ export async function startService({ settings, environment, log }: ServiceOption
     saver,
     runner,
     fileHistory,
-    folderSettings,
+    folderTrust,
     findAgent: agents.find,
     environmentOf,
     events,
@@ -175,7 +174,7 @@ export async function startService({ settings, environment, log }: ServiceOption
     .route("/api/conversations", turnRoutes(live))
     .route("/api/events", eventRoutes(events))
     .route("/api/file-history", fileHistoryRoutes(fileHistory))
-    .route("/api/folder-settings", folderSettingsRoutes(folderSettings))
+    .route("/api/folder-trust", folderTrustRoutes(folderTrust))
     .route("/api/fs", uploadRoutes(uploads))
     .route("/api/git", gitRoutes(git))
     .route("/api/models", modelRoutes({ models, agentsWithOwnModel: agents.namesWithOwnModel }))

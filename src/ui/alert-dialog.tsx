@@ -16,6 +16,8 @@ export interface AlertDialogProps {
   cancelLabel?: string | null;
   /** What is confirmed deletes or ends something */
   destructive?: boolean;
+  /** What is confirmed wants to be read first: a key that was meant for something else must not do it */
+  careful?: boolean;
   /** May take its time, and closes the dialog when done. Answer `false` after a failure: then it stays open. */
   onConfirm: () => unknown;
   /** Who gets the focus afterwards: an element, whoever had it before (true), or whoever has taken it (false) */
@@ -32,6 +34,7 @@ export function AlertDialog({
   confirmLabel,
   cancelLabel,
   destructive = false,
+  careful = destructive,
   onConfirm,
   finalFocus,
   children,
@@ -56,8 +59,7 @@ export function AlertDialog({
         <Base.Viewport className={dialogPlace}>
           <Base.Popup
             data-floating
-            // Enter must not delete anything by accident.
-            initialFocus={destructive ? undefined : confirmButton}
+            initialFocus={careful ? undefined : confirmButton}
             finalFocus={finalFocus}
             className={classNames(dialogPanel, "max-w-[26rem] overflow-y-auto p-5")}
           >
@@ -92,7 +94,7 @@ export function AlertDialog({
 
 export type Question = Pick<
   AlertDialogProps,
-  "title" | "description" | "confirmLabel" | "cancelLabel" | "destructive"
+  "title" | "description" | "confirmLabel" | "cancelLabel" | "destructive" | "careful"
 >;
 
 interface Asked extends Question {

@@ -1,4 +1,6 @@
 /** What holds for all screens: who may see them, in which language, and that everyone can work with them. */
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { AccountState } from "#service-api/account.ts";
@@ -114,6 +116,31 @@ test("whoever has to sign in sees how, and nothing else", async () => {
   await page.getByRole("menuitem", { name: "Sign out" }).click();
   await page.getByText("Check enterprise.backendBaseUrl in settings.json").waitFor();
   expect(await button("Retry").count()).toBe(0);
+  await page.context().close();
+});
+
+test("a prompt waits in its field until the project that it goes to is trusted", async () => {
+  const folder = scratchFolder();
+  writeFileSync(join(folder, ".mcp.json"), "{}");
+  const { body } = await pages.service.call("POST", "/api/conversations", {
+    type: "acp",
+    name: "Greeting",
+    extra: { backend: "stand-in", workspace: folder },
+  });
+  const page = await pages.open(`/conversation/${body.id}`);
+  const field = page.getByRole("main").getByRole("textbox");
+  await field.fill("say Hello");
+  await field.press("Enter");
+  await page.getByText("Do you trust this project?").waitFor();
+  // A second Enter was not meant for the question.
+  await page.keyboard.press("Enter");
+  await expect.poll(() => field.evaluate((element) => element === document.activeElement)).toBe(true);
+  expect(await field.inputValue()).toBe("say Hello");
+
+  await field.press("Enter");
+  await page.getByRole("button", { name: "I trust it" }).click();
+  await page.getByRole("main").getByText("Hello", { exact: true }).waitFor();
+  expect(await field.inputValue()).toBe("");
   await page.context().close();
 });
 

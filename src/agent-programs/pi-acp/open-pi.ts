@@ -22,8 +22,8 @@ export async function openPi(
   listen(bus, "toolServers", ({ take }) => take(toolServerConfigs(servers)));
   const services = await pi.createAgentSessionServices({
     cwd,
-    // A folder must not bring programs of its own that run as soon as somebody talks about it.
-    settingsManager: pi.SettingsManager.create(cwd, pi.getAgentDir(), { projectTrusted: false }),
+    // No agent is started before the user trusts the folder.
+    settingsManager: pi.SettingsManager.create(cwd, pi.getAgentDir(), { projectTrusted: true }),
     resourceLoaderOptions: {
       eventBus: bus,
       additionalExtensionPaths: foldersIn("ORVEK_PI_EXTENSION_DIRS"),
@@ -32,8 +32,11 @@ export async function openPi(
       noThemes: true,
     },
   });
-  // Without its permission rules Pi would do everything unasked.
-  const [failure] = services.resourceLoader.getExtensions().errors;
+  // Without its permission rules Pi would do everything unasked. It can do without what a project brings.
+  const ours = foldersIn("ORVEK_PI_EXTENSION_DIRS");
+  const failure = services.resourceLoader
+    .getExtensions()
+    .errors.find(({ path }) => ours.some((folder) => path.startsWith(folder)));
   if (failure) throw new Error(`Pi's extension ${failure.path} could not be loaded: ${failure.error}`);
 
   const { modelRuntime, settingsManager } = services;

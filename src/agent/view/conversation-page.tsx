@@ -15,6 +15,7 @@ import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
 import { ConversationInput, type ConversationInputHandle } from "./composer/conversation-input.tsx";
 import { PendingRequestPanel } from "./panels/pending-request-panel.tsx";
 import { useProcessingState } from "./processing-state.ts";
+import { useFolderTrust } from "./projects/use-folder-trust.ts";
 import { MessageList } from "./transcript/message-list.tsx";
 import { SubAgentsRunningLine } from "./transcript/sub-agents-running-line.tsx";
 import { useConversationSync } from "./use-conversation-sync.ts";
@@ -22,14 +23,12 @@ import { useConversationSync } from "./use-conversation-sync.ts";
 interface ConversationPageProps {
   conversationId: string;
   placeholder?: string;
-  /** Stands above the field. */
-  notice?: ReactNode;
   /** Shown when the service doesn't know the conversation. */
   notFound?: ReactNode;
 }
 
 /** One conversation: what was said and done, and the field to go on. Make it anew for each conversation. */
-export function ConversationPage({ conversationId, placeholder, notice, notFound }: ConversationPageProps) {
+export function ConversationPage({ conversationId, placeholder, notFound }: ConversationPageProps) {
   useConversationSync(conversationId);
   const { data: conversation, error } = useConversation(conversationId);
   const agentInit = useAgentInit(conversation?.extra.backend);
@@ -41,7 +40,7 @@ export function ConversationPage({ conversationId, placeholder, notice, notFound
       <Talk
         conversationId={conversationId}
         placeholder={placeholder}
-        notice={notice}
+        folder={conversation?.extra.workspace}
         failure={
           agentInit.isError && (
             <ConnectFailure
@@ -78,14 +77,15 @@ function ReconnectingLine({ conversationId }: { conversationId: string }) {
 function Talk({
   conversationId,
   placeholder,
-  notice,
+  folder,
   failure,
-}: Omit<ConversationPageProps, "notFound"> & { failure: ReactNode }) {
+}: Omit<ConversationPageProps, "notFound"> & { folder?: string; failure: ReactNode }) {
   const messages = useMessageStore((state) => state.getMessages(conversationId));
   const { isLoading } = useConversationMessages(conversationId);
   const runtime = useAcpRuntimeStore((state) => state.getRuntime(conversationId));
   const { serverSettled, effectiveProcessing } = useProcessingState(conversationId);
   const { mutate: sendMessage } = useSendMessage(conversationId);
+  const sendInto = useFolderTrust(folder);
   const { mutate: cancelTurn } = useCancelTurn(conversationId);
   const warmUpAgent = useAgentWarmUp(conversationId);
   const draft = useDraftStore.getState().getDraft(conversationId).text;
@@ -126,7 +126,6 @@ function Talk({
           )}
           {!request && failure}
           <div hidden={request !== undefined || Boolean(failure)}>
-            {notice}
             <ConversationInput
               ref={input}
               autoFocus
@@ -136,7 +135,12 @@ function Talk({
               canSend={!isLoading}
               isStreaming={effectiveProcessing}
               isCancelling={runtime.status === "cancelling"}
-              onSend={(text) => sendMessage({ prompt: [{ type: "text", text }] })}
+              onSend={(text) =>
+                sendInto(
+                  () => sendMessage({ prompt: [{ type: "text", text }] }),
+                  () => input.current?.setText(""),
+                )
+              }
               onCancel={cancelTurn}
             />
           </div>

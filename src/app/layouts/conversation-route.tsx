@@ -12,7 +12,6 @@ import { useWideWindow } from "#ui/narrow-window.ts";
 import { NotFound } from "../routes/not-found.tsx";
 import { useAppStateStore } from "../stores/app-state.ts";
 import { AppBody, AppMain, AppTopbar } from "./app-shell.tsx";
-import { FolderSettingsNotice } from "./folder-settings-notice.tsx";
 
 /** One conversation with its title and what there is to know about it. */
 export function ConversationRoute() {
@@ -47,13 +46,6 @@ export function ConversationRoute() {
           key={conversationId}
           conversationId={conversationId}
           placeholder={t("composer.placeholder")}
-          notice={
-            <FolderSettingsNotice
-              agentId={conversation?.extra.backend}
-              folder={conversation?.extra.workspace}
-              className="mb-3"
-            />
-          }
           notFound={<NotFound />}
         />
         {hasInfo && info.open && (

@@ -6,6 +6,7 @@ import { useCreateConversation } from "#agent/queries/conversation-changes.ts";
 import { sendConversationMessage, useSendContext } from "#agent/queries/send-message.ts";
 import { useDraftStore } from "#agent/stores/draft-store.ts";
 import { ConversationInput, type ConversationInputHandle } from "#agent/view/composer/conversation-input.tsx";
+import { useFolderTrust } from "#agent/view/projects/use-folder-trust.ts";
 import { WorkspacePicker } from "#agent/view/projects/workspace-picker.tsx";
 import { type AgentListItem, NO_PROJECT_ID } from "#service-api/conversations.ts";
 import { useActivateAgent, useAgentSessionInfo, useAgents } from "#service-client/queries/agents.ts";
@@ -17,7 +18,6 @@ import { Menu, MenuItem, MenuLabel } from "#ui/menu.tsx";
 import { toast } from "#ui/toast.tsx";
 import { deriveConversationName } from "../conversation-name.ts";
 import { useAppStateStore } from "../stores/app-state.ts";
-import { FolderSettingsNotice } from "./folder-settings-notice.tsx";
 import { SETTINGS_FILE, SetupNotice } from "./setup-notice.tsx";
 
 interface NewConversationComposerProps {
@@ -54,6 +54,7 @@ export function NewConversationComposer({
   );
   const { mutateAsync: createConversation, isPending } = useCreateConversation();
   const sendContext = useSendContext();
+  const sendInto = useFolderTrust(project?.path);
   const expandProject = useAppStateStore((state) => state.expandProject);
 
   // "New" leads here even from here.
@@ -82,8 +83,10 @@ export function NewConversationComposer({
       return false;
     }
     setError(undefined);
-    void start(text, agent, project);
-    return true;
+    return sendInto(
+      () => void start(text, agent, project),
+      () => input.current?.setText(""),
+    );
   }
 
   async function start(text: string, agent: AgentListItem, project?: { id: string; path: string }) {
@@ -148,12 +151,6 @@ export function NewConversationComposer({
         </p>
       )}
       <SetupNotice serviceUnreachable={isUnreachable} hasAgent={isLoading || agent !== undefined} />
-      {/* Comes and goes with the chosen project, so nothing may move for it. */}
-      <FolderSettingsNotice
-        agentId={agent && agentKey(agent)}
-        folder={project?.path}
-        className="h-0 translate-y-4"
-      />
     </>
   );
 }

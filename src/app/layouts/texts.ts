@@ -62,12 +62,6 @@ export const texts = defineLocaleBundle({
       serviceDownHint:
         "It starts by itself again after a failure. The log in ~/.orvek/logs tells why it ended.",
     },
-    folderSettings: {
-      title: "{{agent}} works without this project's settings and instructions",
-      hint: "Some of them can start programs on your computer: {{files}}",
-      allow: "Use them",
-      failed: "The settings could not be allowed",
-    },
   },
   cn: {
     welcome: {
@@ -124,12 +118,6 @@ export const texts = defineLocaleBundle({
       noAgentHint: "未找到随程序提供的智能体。请在 {{file}} 的 “agents” 中添加。",
       serviceDown: "无法连接本地服务",
       serviceDownHint: "服务出错后会自动重启。原因可在 ~/.orvek/logs 的日志中查看。",
-    },
-    folderSettings: {
-      title: "{{agent}} 未使用此项目的设置和说明",
-      hint: "其中部分文件可以在你的电脑上启动程序：{{files}}",
-      allow: "使用",
-      failed: "无法启用这些设置",
     },
   },
 });

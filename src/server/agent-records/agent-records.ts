@@ -23,8 +23,8 @@ export interface AgentRecordsOptions {
   runner: AgentRunner;
   /** Changes whenever an agent has to be asked anew. */
   environmentOf(agent: AgentDescriptor): string;
-  /** The agent as it may be started for a folder. */
-  agentIn(agent: AgentDescriptor, folder: string | undefined): AgentDescriptor;
+  /** No agent is started in a folder that has any. */
+  unapprovedSettings(folder: string): string[];
   /** Makes a change that agents at work hear of after their turn. */
   changeEnvironment(change: () => void): Promise<unknown>;
 }
@@ -36,7 +36,7 @@ export function createAgentRecords({
   store,
   runner,
   environmentOf,
-  agentIn,
+  unapprovedSettings,
   changeEnvironment,
 }: AgentRecordsOptions) {
   /** By agent and folder. */
@@ -129,10 +129,11 @@ export function createAgentRecords({
 
     /**
      * What a conversation in this folder would offer. Whoever asks will probably begin one, so the agent is made ready
-     * each time, but waited for only the first time.
+     * each time, but waited for only the first time. Until the folder is trusted, the answer is that of an empty one.
      */
-    async sessionInfo(id: string, folder: string | undefined): Promise<SessionInfo> {
-      const agent = agentIn(existing(id), folder);
+    async sessionInfo(id: string, wanted: string | undefined): Promise<SessionInfo> {
+      const agent = existing(id);
+      const folder = wanted && unapprovedSettings(wanted).length === 0 ? wanted : undefined;
       const environment = environmentOf(agent);
       const key = JSON.stringify([id, folder]);
       const present = runner.sessionInfo(agent, folder).then(

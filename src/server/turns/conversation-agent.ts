@@ -13,8 +13,9 @@ export interface ConversationAgentOptions {
   target(): { agent: AgentDescriptor; folder: string };
   /** Changes whenever the agent would have to be started anew to notice. */
   environmentOf(agent: AgentDescriptor): string;
-  /** The agent may write down what its user permits for good. Returns what to call when it has. */
-  expectPermission(): () => void;
+  /** Fails with a text for the user where no agent may be started yet. */
+  requireTrust(folder: string): void;
+  onPermittedForGood(): void;
   events: AgentSessionEvents;
   log: Log;
 }
@@ -43,7 +44,6 @@ export class ConversationAgent {
   #lastUsedAt = 0;
   #news = NO_NEWS;
   #isAwaited = false;
-  #expectedPermissions: (() => void)[] = [];
 
   constructor(options: ConversationAgentOptions) {
     this.#options = options;
@@ -74,7 +74,6 @@ export class ConversationAgent {
     try {
       return await work();
     } finally {
-      this.#keepPermissions();
       this.#isWorking = false;
       this.#lastUsedAt = Date.now();
     }
@@ -156,6 +155,7 @@ export class ConversationAgent {
     // Two processes on one session would each overwrite what the other remembers.
     await this.#ending;
     const target = this.#options.target();
+    this.#options.requireTrust(target.folder);
     this.#environment = this.#presentEnvironment(target);
     const earlier = store.agentMemory(conversation.number).session;
     const session = await runner.open(
@@ -233,15 +233,6 @@ export class ConversationAgent {
     store.setOptions(conversation.number, options);
   }
 
-  #keepPermissions(): void {
-    try {
-      for (const keep of this.#expectedPermissions.splice(0)) keep();
-    } catch (error) {
-      // The user is asked about the file, then.
-      this.#options.log.warn({ error }, "agent.permissionsNotKept");
-    }
-  }
-
   /** What an ended agent still says is for nobody. */
   #eventsDuring(life: AbortSignal): AgentSessionEvents {
     const { events } = this.#options;
@@ -251,9 +242,7 @@ export class ConversationAgent {
         if (life.aborted) return { optionId: undefined };
         const answer = await events.onPermission(request);
         const chosen = request.options.find(({ optionId }) => optionId === answer.optionId);
-        if (chosen?.kind === "allow_always") {
-          this.#expectedPermissions.push(this.#options.expectPermission());
-        }
+        if (chosen?.kind === "allow_always") this.#options.onPermittedForGood();
         return answer;
       },
       onElicitation: async (request) => (life.aborted ? { action: "cancel" } : events.onElicitation(request)),

@@ -1,10 +1,11 @@
 import { statSync } from "node:fs";
 import type { AgentDescriptor } from "#harness-contract/agents.ts";
+import type { SessionInfo } from "#service-api/conversations.ts";
 import type { AgentRunner } from "../agents/port.ts";
 import type { ConversationStore, StoredConversation } from "../conversations/store.ts";
 import type { GlobalEventHub } from "../events/global-events.ts";
 import type { FileHistory } from "../file-history/file-history.ts";
-import type { FolderSettings } from "../folder-settings/folder-settings.ts";
+import type { FolderTrust } from "../folder-trust/folder-trust.ts";
 import { ServiceFailure } from "../http/failures.ts";
 import type { Log } from "../process/log.ts";
 import type { TranscriptSaver } from "../transcripts/saver.ts";
@@ -22,7 +23,7 @@ export interface LiveConversationsOptions {
   saver: TranscriptSaver;
   runner: AgentRunner;
   fileHistory: Pick<FileHistory, "editedFiles">;
-  folderSettings: Pick<FolderSettings, "agentIn" | "expectPermission">;
+  folderTrust: Pick<FolderTrust, "unapproved" | "require" | "notePermissionForGood">;
   /** Undefined when the agent was deleted. */
   findAgent(id: string | undefined): AgentDescriptor | undefined;
   environmentOf(agent: AgentDescriptor): string;
@@ -67,6 +68,15 @@ export class LiveConversations {
     const folder = conversationId && this.#options.conversations.find(conversationId)?.folder;
     const turnId = live?.latestTurnId;
     return folder && turnId ? { conversationId, turnId, folder } : undefined;
+  }
+
+  /** What the conversation's agent offers. Where it may not be started yet, that is what it offers in an empty folder. */
+  sessionInfo(id: string): Promise<SessionInfo> {
+    const { agent } = this.get(id);
+    if (agent.isOpen) return agent.info();
+    const target = this.#targetOf(id);
+    const isTrusted = this.#options.folderTrust.unapproved(target.folder).length === 0;
+    return isTrusted ? agent.info() : this.#options.runner.sessionInfo(target.agent, undefined);
   }
 
   /** The conversation that the agent with this session works in. */
@@ -146,7 +156,7 @@ export class LiveConversations {
   }
 
   #open({ id, number, status, extra }: StoredConversation): LiveConversation {
-    const { conversations, events, folderSettings, turns } = this.#options;
+    const { conversations, events, folderTrust, log, turns } = this.#options;
     const name = () => conversations.find(id)?.name ?? "";
     return new LiveConversation({
       ...this.#options,
@@ -154,10 +164,15 @@ export class LiveConversations {
       conversation: { id, number },
       initialStatus: status,
       target: () => this.#targetOf(id),
-      expectPermission: () => {
+      requireTrust: folderTrust.require,
+      onPermittedForGood: () => {
         const stored = conversations.find(id);
-        const agentId = stored && agentIdOf(stored);
-        return agentId ? folderSettings.expectPermission(agentId, stored.folder) : () => {};
+        try {
+          if (stored) folderTrust.notePermissionForGood(agentIdOf(stored), stored.folder);
+        } catch (error) {
+          // The user is asked about the file, then.
+          log.warn({ conversation: id, error }, "folder.trustNotKept");
+        }
       },
       remindersFor: (news) => this.#reminders(number, JSON.parse(extra).cronTz, news),
       onStatus: (present, userText) =>
@@ -194,7 +209,7 @@ export class LiveConversations {
     if (!statSync(stored.folder, { throwIfNoEntry: false })?.isDirectory()) {
       throw new ServiceFailure(404, `The folder ${stored.folder} no longer exists.`);
     }
-    return { agent: this.#options.folderSettings.agentIn(agent, stored.folder), folder: stored.folder };
+    return { agent, folder: stored.folder };
   }
 
   #tidy(): void {

@@ -94,9 +94,7 @@ export function turnRoutes(live: LiveConversations) {
       live.warmUp(c.req.param("id"));
       return c.body(null, 204);
     })
-    .get("/:id/session-info", async (c) =>
-      c.json(await answerFromAgent(live.get(c.req.param("id")).agent.info())),
-    )
+    .get("/:id/session-info", async (c) => c.json(await answerFromAgent(live.sessionInfo(c.req.param("id")))))
     .post("/:id/config-option", async (c) => {
       const { configId, value } = await readJson(c, option);
       const { agent } = live.get(c.req.param("id"));

@@ -10,7 +10,6 @@ import type {
   SessionInfo,
   Workspace,
 } from "#service-api/conversations.ts";
-import type { SettingsFile } from "#service-api/folder-settings.ts";
 import type { GitBranch, GitCommitDetail, GitLogEntry, GitStatus, GitWorktree } from "#service-api/git.ts";
 import type {
   ConversationMessage,
@@ -119,10 +118,9 @@ export function createAcpApiClient({
         `${conversation(id)}/queue/${encodeURIComponent(itemId)}/steer`,
       ),
 
-    listWithheldSettings: async (agentId: string, cwd: string) =>
-      (await get<{ files: SettingsFile[] }>(`/api/folder-settings/withheld${query({ agent: agentId, cwd })}`))
-        .files,
-    allowSettings: (files: SettingsFile[]) => call("POST", "/api/folder-settings/allowed", { files }),
+    listUnapprovedSettings: async (cwd: string) =>
+      (await get<{ unapproved: string[] }>(`/api/folder-trust${query({ cwd })}`)).unapproved,
+    trustFolder: (cwd: string) => call("POST", "/api/folder-trust", { cwd }),
 
     listWorkspaces: () => get<Workspace[]>("/api/workspaces"),
     createWorkspace: (input: Omit<Workspace, "id">) => call<Workspace>("POST", "/api/workspaces", input),

@@ -10,7 +10,7 @@ export const acpQueryKeys = {
   recentConversations: (count: number) => ["acp", "recent-conversations", count],
   sessionInfo: (id: string) => ["acp", "session-info", id],
   agentSessionInfo: (agentId: string, cwd: string) => ["acp", "agent-session-info", agentId, cwd],
-  withheldSettings: (agentId: string, cwd: string) => ["acp", "withheld-settings", agentId, cwd],
+  unapprovedSettings: (cwd: string) => ["acp", "unapproved-settings", cwd],
   conversationMessages: (id: string) => ["acp", "conversation-messages", id],
   workspaces: ["acp", "workspaces"],
   agentInit: (agentId: string) => ["acp", "agent", agentId, "init"],

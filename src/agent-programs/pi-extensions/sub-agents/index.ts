@@ -68,7 +68,7 @@ export default function subAgents(pi: ExtensionAPI): void {
 async function openSession(pi: ExtensionAPI, { instructions, tools }: Specialist, context: ExtensionContext) {
   const { cwd, model, thinkingLevel, sessionManager } = context;
   const agentDir = getAgentDir();
-  const settingsManager = SettingsManager.create(cwd, agentDir, { projectTrusted: false });
+  const settingsManager = SettingsManager.create(cwd, agentDir, { projectTrusted: true });
   const resourceLoader = new DefaultResourceLoader({
     cwd,
     agentDir,

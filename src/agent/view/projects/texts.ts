@@ -9,6 +9,11 @@ export const texts = defineLocaleBundle({
       createSuccess: "Project created",
       createFailed: "Failed to create project",
       duplicatePath: "A project already exists for this folder",
+      trustTitle: "Do you trust this project?",
+      trustDescription:
+        "As soon as an agent works in {{folder}}, these settings can start programs on your computer:\n\n{{files}}",
+      trust: "I trust it",
+      trustFailed: "Your answer could not be saved",
     },
     workspace: {
       defaultLabel: "Project",
@@ -28,6 +33,10 @@ export const texts = defineLocaleBundle({
       createSuccess: "项目已创建",
       createFailed: "创建项目失败",
       duplicatePath: "该文件夹已有项目",
+      trustTitle: "是否信任此项目？",
+      trustDescription: "智能体一旦在 {{folder}} 中工作，以下设置就可能在你的电脑上启动程序：\n\n{{files}}",
+      trust: "信任",
+      trustFailed: "无法保存你的选择",
     },
     workspace: {
       defaultLabel: "项目",
