@@ -40,7 +40,6 @@ export class ConversationAgent {
   #life = new AbortController();
   #environment = "";
   #isWorking = false;
-  #hasWorked = false;
   #lastUsedAt = 0;
   #news = NO_NEWS;
   #isAwaited = false;
@@ -62,15 +61,9 @@ export class ConversationAgent {
     return this.#lastUsedAt;
   }
 
-  /** Whether it has ever been given work, and wasn't only started in case. */
-  get hasWorked(): boolean {
-    return this.#hasWorked;
-  }
-
   /** While the work goes on, nothing ends the agent but the turn itself. */
   async work<T>(work: () => Promise<T>): Promise<T> {
     this.#isWorking = true;
-    this.#hasWorked = true;
     try {
       return await work();
     } finally {

@@ -33,7 +33,7 @@ export interface LiveConversationsOptions {
 }
 
 const TIDY_EVERY_MS = 60_000;
-const AGENT_KEPT_MS = 10 * 60_000;
+/** Each takes some hundred megabytes. */
 const AGENTS_ALWAYS_KEPT = 4;
 
 /** The conversations that something goes on in. */
@@ -221,17 +221,12 @@ export class LiveConversations {
     }
   }
 
-  /**
-   * The agents used last stay ready. Others stay for a while after their last turn, and not at all when they have only
-   * been started in case.
-   */
+  /** The agents used last stay ready. */
   #endIdleAgents(): void {
     const idle = [...this.#live.values()]
       .filter((live) => live.agent.isOpen && !live.isRunning)
       .sort((a, b) => b.agent.lastUsedAt - a.agent.lastUsedAt);
-    for (const { agent } of idle.slice(AGENTS_ALWAYS_KEPT)) {
-      if (!agent.hasWorked || Date.now() - agent.lastUsedAt > AGENT_KEPT_MS) void agent.end();
-    }
+    for (const { agent } of idle.slice(AGENTS_ALWAYS_KEPT)) void agent.end();
   }
 }
 
