@@ -16,10 +16,19 @@ declare module "markdown-it-mark" {
   export default plugin;
 }
 declare module "markdown-it-texmath" {
+  interface FormulaRule {
+    name: string;
+    rex: RegExp;
+    tag: string;
+    tmpl: string;
+  }
   const plugin: import("markdown-it").PluginWithOptions<{
     engine: { renderToString(formula: string, options?: object): string };
     delimiters?: string | string[];
     katexOptions?: object;
-  }>;
+  }> & {
+    /** By the name of their delimiters. */
+    rules: Record<string, { inline: FormulaRule[]; block: FormulaRule[] }>;
+  };
   export default plugin;
 }

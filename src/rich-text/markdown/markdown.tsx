@@ -1,8 +1,11 @@
 import type { MarkdownIt, Token } from "markdown-it";
-import { memo, type ReactNode, useMemo } from "react";
+import { type ComponentType, memo, type ReactNode, useMemo } from "react";
 import { CodeCard } from "../code/code-card.tsx";
 import { type HighlightNotify, HighlightSettingsProvider } from "../code/highlight-settings.tsx";
 import type { CodeColorScheme } from "../code/highlighter.ts";
+import { DiagramCard } from "../libraries/diagram.tsx";
+import { FormulaBlock, InlineFormula } from "../libraries/formula.tsx";
+import type { MarkdownFeatures } from "./app-tokens.ts";
 import { blockFingerprint, splitIntoBlocks } from "./blocks.ts";
 import { COMPACT_ELEMENT_CLASSES, ELEMENT_CLASSES, ROOT_CLASSES } from "./element-classes.ts";
 import { ExternalLink } from "./external-link.tsx";
@@ -15,8 +18,12 @@ export type MarkdownSize = "default" | "compact";
 
 export interface MarkdownProps {
   text: string;
-  components?: { htmlTags?: HtmlTagComponents };
+  components?: MarkdownComponents;
   markdownOptions?: MarkdownOptions;
+  /** What the text may hold beyond Markdown. */
+  features?: MarkdownFeatures;
+  /** Where the typesetter of formulas and the renderer of diagrams lie. */
+  remoteDistBaseUrl?: string;
   className?: string;
   notify?: HighlightNotify;
   /** Draws block by block, and only those again that have changed. */
@@ -27,11 +34,26 @@ export interface MarkdownProps {
   size?: MarkdownSize;
 }
 
+/** Draw in place of the built-in ones. */
+export interface MarkdownComponents {
+  htmlTags?: HtmlTagComponents;
+  /** By a fence's language. */
+  codeLangs?: Record<string, ComponentType<{ rawData: string }>>;
+  tokens?: {
+    footnote_ref?: ComponentType<{ label: string }>;
+    slash_command?: ComponentType<{ name: string }>;
+    at_file?: ComponentType<{ path: string }>;
+    context_info?: ComponentType<{ label: string; text: string }>;
+  };
+}
+
 /** The one renderer of rich text. */
 export const Markdown = memo(function Markdown({
   text,
   components,
   markdownOptions,
+  features,
+  remoteDistBaseUrl,
   className = "",
   notify,
   incremental = false,
@@ -39,10 +61,10 @@ export const Markdown = memo(function Markdown({
   colorScheme,
   size = "default",
 }: MarkdownProps) {
-  const parser = useMemo(() => getMarkdownParser(markdownOptions), [markdownOptions]);
+  const parser = useMemo(() => getMarkdownParser(markdownOptions, features), [markdownOptions, features]);
   const render = useMemo(
-    () => createMarkdownRenderer({ parser, htmlTags: components?.htmlTags, size, textGrowing }),
-    [parser, components, size, textGrowing],
+    () => createMarkdownRenderer({ parser, components, size, textGrowing, remoteDistBaseUrl }),
+    [parser, components, size, textGrowing, remoteDistBaseUrl],
   );
   const tokens = useMemo(() => parser.parse(text, { textGrowing }), [parser, text, textGrowing]);
   return (
@@ -79,20 +101,24 @@ const MarkdownBlock = memo(
 
 const HTML_TAGS: HtmlTagComponents = { a: ExternalLink, table: ScrollableTable };
 
-export function createMarkdownRenderer({
-  parser,
-  htmlTags,
-  size = "default",
-  textGrowing = false,
-}: {
+interface RendererOptions {
   parser: MarkdownIt;
-  htmlTags?: HtmlTagComponents;
+  components?: MarkdownComponents;
   size?: MarkdownSize;
   textGrowing?: boolean;
-}): MarkdownRenderer {
+  remoteDistBaseUrl?: string;
+}
+
+export function createMarkdownRenderer(options: RendererOptions): MarkdownRenderer {
+  const { parser, components = {}, size } = options;
   const settings = {
-    renderers: { ...TEXT_RENDERERS, fence: fenceRenderer(size, textGrowing) },
-    htmlTags: { ...HTML_TAGS, ...htmlTags },
+    renderers: {
+      ...TEXT_RENDERERS,
+      ...appTokenRenderers(components.tokens),
+      ...formulaRenderers(options.remoteDistBaseUrl),
+      fence: fenceRenderer(options),
+    },
+    htmlTags: { ...HTML_TAGS, ...components.htmlTags },
     classNames: size === "compact" ? COMPACT_ELEMENT_CLASSES : ELEMENT_CLASSES,
     options: parser.options,
   };
@@ -130,20 +156,69 @@ const TEXT_RENDERERS: Record<string, TokenRenderer> = {
   ),
 };
 
-function fenceRenderer(size: MarkdownSize, textGrowing: boolean): TokenRenderer {
+function appTokenRenderers({
+  footnote_ref: FootnoteReference,
+  slash_command: SlashCommand,
+  at_file: AtFile,
+  context_info: ContextInfo,
+}: NonNullable<MarkdownComponents["tokens"]> = {}): Record<string, TokenRenderer> {
+  return {
+    footnote_ref: (token, { key }) => {
+      const label = labelOf(token);
+      return FootnoteReference ? <FootnoteReference key={key} label={label} /> : <sup key={key}>{label}</sup>;
+    },
+    slash_command: ({ content }, { key }) =>
+      SlashCommand ? <SlashCommand key={key} name={content} /> : `/${content}`,
+    at_file: ({ content }, { key }) => (AtFile ? <AtFile key={key} path={content} /> : `@${content}`),
+    context_info: (token, { key }) =>
+      ContextInfo ? <ContextInfo key={key} label={labelOf(token)} text={token.content} /> : token.content,
+  };
+}
+
+function labelOf({ meta }: Token): string {
+  return String(meta?.label ?? "");
+}
+
+function formulaRenderers(remoteDistBaseUrl?: string): Record<string, TokenRenderer> {
+  const inline: TokenRenderer = ({ content }, { key }) => (
+    <InlineFormula key={key} math={content} remoteDistBaseUrl={remoteDistBaseUrl} />
+  );
+  const block: TokenRenderer = ({ type, content, info }, { key }) => (
+    <FormulaBlock
+      key={key}
+      math={content}
+      caption={type === "math_block_eqno" ? info : undefined}
+      remoteDistBaseUrl={remoteDistBaseUrl}
+    />
+  );
+  return { math_inline: inline, math_inline_double: inline, math_block: block, math_block_eqno: block };
+}
+
+function fenceRenderer({
+  components,
+  size,
+  textGrowing = false,
+  remoteDistBaseUrl,
+}: RendererOptions): TokenRenderer {
   return (token, { key }) => {
+    const { content } = token;
     const language = token.info.trim().split(/\s+/)[0] ?? "";
-    if (language === "markdown") return <Markdown key={key} text={token.content} size={size} />;
-    if (token.content === "") return null;
-    return (
-      <CodeCard
-        key={key}
-        language={language}
-        code={token.content}
-        size={size}
-        textGrowing={textGrowing && isOpenFence(token)}
-      />
-    );
+    const isGrowing = textGrowing && isOpenFence(token);
+    const known = components?.codeLangs;
+    const Own = known && Object.hasOwn(known, language) ? known[language] : undefined;
+    if (Own) return <Own key={key} rawData={content} />;
+    if (language === "markdown") {
+      return <Markdown key={key} text={content} size={size} remoteDistBaseUrl={remoteDistBaseUrl} />;
+    }
+    // Half a diagram can't be drawn; until its last line is there, its source shows how it grows.
+    if (language === "mermaid" && !isGrowing) {
+      return <DiagramCard key={key} text={content} remoteDistBaseUrl={remoteDistBaseUrl} />;
+    }
+    if (language === "math") {
+      return <FormulaBlock key={key} math={content} remoteDistBaseUrl={remoteDistBaseUrl} />;
+    }
+    if (content === "") return null;
+    return <CodeCard key={key} language={language} code={content} size={size} textGrowing={isGrowing} />;
   };
 }
 

@@ -1,5 +1,11 @@
 import createMarkdownIt, { type MarkdownIt, type MarkdownItOptions, type StateCore } from "markdown-it";
+import abbreviations from "markdown-it-abbr";
+import definitionLists from "markdown-it-deflist";
+import insertedText from "markdown-it-ins";
+import markedText from "markdown-it-mark";
 import { createLruCache } from "../code/lru-cache.ts";
+import { addAppTokens, addFootnoteReferences, type MarkdownFeatures } from "./app-tokens.ts";
+import { addFormulas } from "./formulas.ts";
 
 export type MarkdownOptions = Omit<MarkdownItOptions, "html">;
 
@@ -8,18 +14,32 @@ const DEFAULT_OPTIONS: MarkdownOptions = { linkify: false };
 /** Every message asks for a parser; few sets of options exist. */
 const parsers = createLruCache<MarkdownIt>(10);
 
-export function getMarkdownParser(options: MarkdownOptions = DEFAULT_OPTIONS): MarkdownIt {
-  const key = JSON.stringify(options, Object.keys(options).sort());
+export function getMarkdownParser(
+  options: MarkdownOptions = DEFAULT_OPTIONS,
+  features: MarkdownFeatures = {},
+): MarkdownIt {
+  const key = sortedJson(options) + sortedJson(features);
   const known = parsers.get(key);
   if (known) return known;
-  const parser = createMarkdownParser(options);
+  const parser = createMarkdownParser(options, features);
   parsers.set(key, parser);
   return parser;
 }
 
+function sortedJson(record: object): string {
+  return JSON.stringify(record, Object.keys(record).sort());
+}
+
 /** Tags in the source are text: what an agent writes must never become part of the page. */
-export function createMarkdownParser(options: MarkdownOptions = DEFAULT_OPTIONS): MarkdownIt {
+export function createMarkdownParser(
+  options: MarkdownOptions = DEFAULT_OPTIONS,
+  features: MarkdownFeatures = {},
+): MarkdownIt {
   const parser = createMarkdownIt({ ...options, html: false });
+  addFootnoteReferences(parser);
+  parser.use(abbreviations).use(definitionLists).use(insertedText).use(markedText);
+  addFormulas(parser);
+  addAppTokens(parser, features);
   parser.core.ruler.push(GROWTH_DOT, addGrowthDot);
   return parser;
 }

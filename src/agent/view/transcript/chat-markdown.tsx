@@ -1,5 +1,6 @@
 import type { HighlightNotify } from "#rich-text/code/highlight-settings.tsx";
 import { Markdown, type MarkdownProps } from "#rich-text/markdown/markdown.tsx";
+import { useAppConfig } from "#service-client/app-config.tsx";
 import { toast } from "#ui/toast.tsx";
 
 const toastNotifier: HighlightNotify = {
@@ -9,5 +10,6 @@ const toastNotifier: HighlightNotify = {
 
 /** The transcript's text. */
 export function ChatMarkdown(props: MarkdownProps) {
-  return <Markdown notify={toastNotifier} {...props} />;
+  const { assetPrefix } = useAppConfig();
+  return <Markdown notify={toastNotifier} remoteDistBaseUrl={assetPrefix} {...props} />;
 }
