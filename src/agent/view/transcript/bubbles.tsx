@@ -1,11 +1,13 @@
-import { type ReactNode, useEffect, useRef, useState } from "react";
+import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
+import type { MarkdownComponents } from "#rich-text/markdown/markdown.tsx";
 import type { AssistantMessage } from "#service-api/messages.ts";
 import { Button } from "#ui/button.tsx";
 import { classNames } from "#ui/class-names.ts";
 import { ChatMarkdown } from "./chat-markdown.tsx";
 import type { EditedFileDiff } from "./edited-files.ts";
 import { EditedFilesCard } from "./edited-files-card.tsx";
+import { MentionChip, SlashCommandChip } from "./message-chips.tsx";
 import { MessageFooter } from "./message-footer.tsx";
 import { endedBadly } from "./turns.ts";
 
@@ -43,7 +45,16 @@ export function SystemBubble({ children }: { children: string }) {
   );
 }
 
-export function UserBubble({ children, failed = false }: { children: string; failed?: boolean }) {
+export function UserBubble({
+  children,
+  skills,
+  failed = false,
+}: {
+  children: string;
+  /** The commands that the agent knows; without a list every command counts as one. */
+  skills?: readonly string[];
+  failed?: boolean;
+}) {
   return (
     <div
       className={classNames(
@@ -51,17 +62,31 @@ export function UserBubble({ children, failed = false }: { children: string; fai
         failed && "opacity-60",
       )}
     >
-      <UserMessageBody>{children}</UserMessageBody>
+      <UserMessageBody skills={skills}>{children}</UserMessageBody>
     </div>
   );
 }
 
+const USER_MESSAGE_FEATURES = { slashCommand: true, atFile: true, contextInfo: true };
+/** People press Enter where they want a new line. */
+const USER_MESSAGE_OPTIONS = { linkify: false, breaks: true };
+
+function userMessageTokens(skills?: readonly string[]): MarkdownComponents["tokens"] {
+  return {
+    slash_command: ({ name }) =>
+      !skills || skills.includes(name) ? <SlashCommandChip name={name} /> : `/${name}`,
+    at_file: ({ path }) => <MentionChip title={path}>{path.split("/").at(-1) || path}</MentionChip>,
+    context_info: ({ label, text }) => <MentionChip title={text}>{label}</MentionChip>,
+  };
+}
+
 /** Two lines of a prompt; the rest unfolds. */
-function UserMessageBody({ children }: { children: string }): ReactNode {
+function UserMessageBody({ children, skills }: { children: string; skills?: readonly string[] }): ReactNode {
   const { t } = useTranslation("agent");
   const [expanded, setExpanded] = useState(false);
   const [overflowing, setOverflowing] = useState(false);
   const text = useRef<HTMLDivElement>(null);
+  const components = useMemo(() => ({ tokens: userMessageTokens(skills) }), [skills]);
 
   useEffect(() => {
     const element = text.current;
@@ -79,10 +104,16 @@ function UserMessageBody({ children }: { children: string }): ReactNode {
     <>
       <div
         ref={text}
-        dir="auto"
-        className={classNames("whitespace-pre-wrap [overflow-wrap:anywhere]", !expanded && "line-clamp-2")}
+        className={classNames("[overflow-wrap:anywhere]", !expanded && "line-clamp-2 max-h-[2lh]")}
       >
-        {children}
+        <ChatMarkdown
+          text={children}
+          size="compact"
+          className="text-base!"
+          components={components}
+          features={USER_MESSAGE_FEATURES}
+          markdownOptions={USER_MESSAGE_OPTIONS}
+        />
       </div>
       {overflowing && (
         <Button
