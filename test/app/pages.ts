@@ -1,10 +1,8 @@
 /** The pages in a browser, with the real service behind them: a user's window without the desktop around it. */
-import { mkdtemp, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import { join, resolve } from "node:path";
 import { type Browser, type BrowserContextOptions, chromium, type Page } from "playwright-core";
-import { build, preview } from "vite";
+import { preview } from "vite";
 import { findBrowser } from "#shell/chromium/find-browser.ts";
+import { PAGES } from "../../scripts/build.ts";
 import { startService, type TestService } from "../fixtures/service.ts";
 
 export interface Pages {
@@ -20,10 +18,12 @@ export interface Pages {
 }
 
 export async function openPages({ home }: { home: string }): Promise<Pages> {
-  const outDir = await mkdtemp(join(tmpdir(), "pages-"));
-  const shared = { configFile: resolve("vite.config.ts"), logLevel: "error" } as const;
-  await build({ ...shared, build: { outDir, emptyOutDir: true, minify: !process.env.READABLE } });
-  const server = await preview({ ...shared, build: { outDir }, preview: { port: 0, host: "127.0.0.1" } });
+  const server = await preview({
+    configFile: false,
+    logLevel: "error",
+    build: { outDir: PAGES },
+    preview: { port: 0, host: "127.0.0.1" },
+  });
   const address = server.resolvedUrls?.local[0] ?? "";
   const env = { ORVEK_DEV_SERVER_URL: address };
   const browser = await launchBrowser();
@@ -59,7 +59,6 @@ export async function openPages({ home }: { home: string }): Promise<Pages> {
       await browser.close();
       await service.stop();
       await server.close();
-      await rm(outDir, { recursive: true });
     },
   };
 }

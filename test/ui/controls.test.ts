@@ -1,5 +1,5 @@
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { seriousFaults } from "../fixtures/accessibility.ts";
 import { openGallery } from "./gallery.ts";
 
@@ -12,7 +12,6 @@ beforeAll(async () => {
 beforeEach(async () => {
   page = await gallery.visit();
 });
-afterEach(() => page.close());
 afterAll(() => gallery?.close());
 
 const button = (name: string) => page.getByRole("button", { name, exact: true });
@@ -151,7 +150,6 @@ test("chips are taken out without opening the list", async () => {
 const OPENED = ["Add menu", "Dialog", "fix/handover-offset", "Search", "Error"];
 
 test.for(["light", "dark"])("the %s theme has no serious accessibility fault", async (theme) => {
-  await page.close();
   page = await gallery.visit(`?theme=${theme}`);
   const faults = await seriousFaults(page, "main");
   for (const name of OPENED) {

@@ -5,7 +5,7 @@ import { chromium, type Page } from "playwright-core";
 import { build, preview } from "vite";
 import { findBrowser } from "#shell/chromium/find-browser.ts";
 
-/** The page with every control, in a real browser */
+/** The page with every control, in a real browser. A visit loads it anew: that costs half as much as another page. */
 export async function openGallery(): Promise<{
   visit: (query?: string) => Promise<Page>;
   close: () => Promise<void>;
@@ -26,9 +26,10 @@ export async function openGallery(): Promise<{
     executablePath: findBrowser({ name: "The gallery" }),
     args: ["--no-sandbox"],
   });
+  const page = await browser.newPage({ viewport: { width: 1440, height: 1800 } });
   return {
     async visit(query = "") {
-      const page = await browser.newPage({ viewport: { width: 1440, height: 1800 } });
+      await page.mouse.move(0, 0);
       await page.goto(`${server.resolvedUrls?.local[0]}controls.html${query}`);
       await page.getByRole("main").waitFor();
       return page;

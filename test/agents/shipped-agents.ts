@@ -1,0 +1,161 @@
+/** The agents that ship with the program, each asked by way of the runner and answered by a model on loopback. */
+import { existsSync, mkdirSync, readFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { join } from "node:path";
+import { text } from "node:stream/consumers";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { ALL_AGENT_HARNESSES } from "#harness/agents.ts";
+import { createHarnessRegistry } from "#harness/registry.ts";
+import type { AgentDescriptor } from "#harness-contract/agents.ts";
+import { AgentFailure } from "#server/agents/port.ts";
+import { home } from "../fixtures/scratch-home.ts";
+import { type StandInModel, startModel } from "../stand-ins/model.ts";
+import { createBench, say } from "./runner-bench.ts";
+
+export const KEY = "right-key";
+
+export interface ShippedAgents {
+  model: StandInModel;
+  bench: ReturnType<typeof createBench>;
+  /** The one that agents are started with from now on. */
+  apiKey: string;
+  /** What agents have told the service: the moment, the file, and whether it was there. */
+  reportedEdits: string[];
+  shipped(id: string): AgentDescriptor;
+}
+
+/** For the tests of one file; each agent has its own, since files run side by side. */
+export function givenShippedAgents(): ShippedAgents {
+  const given = { apiKey: KEY, reportedEdits: [] as string[], shipped } as ShippedAgents;
+  const service = createServer(async (request, response) => {
+    const { pathname } = new URL(request.url ?? "", "http://localhost");
+    const { tool_input } = JSON.parse(await text(request));
+    given.reportedEdits.push(
+      `${pathname.split("/").at(-1)} ${tool_input.file_path} ${existsSync(tool_input.file_path)}`,
+    );
+    response.end();
+  });
+
+  beforeAll(async () => {
+    // What the program was started with must not come before what its user has chosen in it.
+    vi.stubEnv("ANTHROPIC_BASE_URL", "http://127.0.0.1:9");
+    vi.stubEnv("ANTHROPIC_AUTH_TOKEN", "surroundings");
+    vi.stubEnv("IS_SANDBOX", "yes");
+    given.model = await startModel({ key: KEY });
+    await new Promise<void>((done) => service.listen(0, "127.0.0.1", done));
+    given.bench = createBench({
+      orvekDir: join(home, ".orvek"),
+      origin: () => `http://127.0.0.1:${(service.address() as AddressInfo).port}`,
+      modelSettings: () => ({
+        enabled: ["practice"],
+        providers: {
+          practice: {
+            id: "practice",
+            name: "Practice",
+            baseUrl: given.model.url,
+            apiKey: given.apiKey,
+            models: ["practice-large", "practice-small"],
+          },
+        },
+        defaultModel: { providerId: "practice", model: "practice-large" },
+        smallModel: { providerId: "practice", model: "practice-small" },
+      }),
+    });
+  });
+  afterAll(async () => {
+    await given.bench.close();
+    await given.model.close();
+    service.close();
+  });
+
+  function shipped(id: string): AgentDescriptor {
+    const harnesses = createHarnessRegistry(ALL_AGENT_HARNESSES);
+    const probed = harnesses.probeBuiltinAgents([id], {
+      packaged: false,
+      runtimeDepsDir: "",
+      requireBase: import.meta.url,
+      scriptRuntime: { path: process.execPath, switchVariable: "RUN_AS_SCRIPT" },
+    });
+    const [agent] = harnesses.resolveBuiltinAgents(probed, given.bench.orvekDir, true);
+    if (!agent) throw new Error(`${id} is not installed.`);
+    return agent;
+  }
+  return given;
+}
+
+/** What a user may expect of each of them. It leaves a file behind that has the agent's name. */
+export function testWorkWithUser(given: ShippedAgents, id: string): void {
+  let agent: AgentDescriptor;
+  beforeAll(() => {
+    agent = given.shipped(id);
+  });
+
+  test("writes a file when the user allows it, and goes on with the conversation in a new process", async () => {
+    const file = join(given.bench.folder, `${id}.md`);
+    const { session, heard } = await given.bench.open(agent);
+    expect(await say(session, `Create ${id}.md with "Milk"`)).toEqual({ stopReason: "end_turn" });
+    expect(heard.permissions).toHaveLength(1);
+    expect(readFileSync(file, "utf8").trim()).toBe("Milk");
+    expect(given.model.requests.at(-1)?.system).toContain("I am Orvek");
+    await session.end();
+
+    const later = await given.bench.open(agent, { resume: session.id });
+    expect(later.session.resumed).toBe(true);
+    await say(later.session, "What did I say?");
+    expect(later.heard.text).toContain("Milk");
+    expect(later.heard.updates.some(({ sessionUpdate }) => sessionUpdate === "user_message_chunk")).toBe(
+      false,
+    );
+  });
+
+  test("works in the folder of the conversation that takes it over", async () => {
+    const folder = join(given.bench.home, `${id}-second`);
+    mkdirSync(folder);
+    await given.bench.runner.sessionInfo(agent, given.bench.folder);
+    const { session } = await given.bench.open(agent, { cwd: folder });
+    await say(session, "Run `pwd > here.txt`");
+    expect(readFileSync(join(folder, "here.txt"), "utf8").trim()).toBe(folder);
+  });
+
+  test("changes nothing when the user refuses", async () => {
+    const { session, heard } = await given.bench.open(agent, {
+      events: {
+        onPermission: async ({ options }) => ({
+          optionId: options.find(({ kind }) => kind === "reject_once")?.optionId,
+        }),
+      },
+    });
+    await say(session, 'Create refused.md with "Milk"');
+    expect(existsSync(join(given.bench.folder, "refused.md"))).toBe(false);
+    expect(JSON.stringify(heard.updates)).toContain('"status":"failed"');
+  });
+
+  test("stops when it is cancelled", async () => {
+    const { session, heard } = await given.bench.open(agent);
+    const turn = say(session, "Slowly write 3000 words about bread");
+    await vi.waitUntil(() => heard.text.length > 10);
+    session.cancel();
+    expect(await turn).toEqual({ stopReason: "cancelled" });
+  });
+
+  test("passes on what the provider says of a wrong key", async () => {
+    given.apiKey = "wrong-key";
+    const { session } = await given.bench.open(agent);
+    given.apiKey = KEY;
+    const failure = await say(session, "Hello").catch((error) => error);
+    expect(failure).toBeInstanceOf(AgentFailure);
+    expect(failure.message).toContain('The key ending in "-key" is not valid.');
+  });
+}
+
+/** Some tell the service themselves; for the others it reads their messages. Comes after the agent's other work. */
+export function testReportsOfEdits(given: ShippedAgents, id: string): void {
+  test("tells of its edits before and after", () => {
+    const file = join(given.bench.folder, `${id}.md`);
+    expect(given.reportedEdits.filter((edit) => edit.includes(file))).toEqual([
+      `pre-edit ${file} false`,
+      `post-edit ${file} true`,
+    ]);
+  });
+}
