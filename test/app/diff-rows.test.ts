@@ -29,3 +29,15 @@ test.each([
 ])("%s", (_, before, after, expected) => {
   expect(shape(foldDiffRows(buildDiffRows(before, after)))).toEqual(expected);
 });
+
+test("heavily changed texts are compared at their common lines, and nothing of either is lost", () => {
+  const before = lines(20_000);
+  const after = before.flatMap((line, index) =>
+    index % 5 === 0 ? [`${line} changed`] : index % 97 === 0 ? [line, "}", "}"] : [line],
+  );
+  const rows = buildDiffRows(before.join("\n"), after.join("\n"));
+  const side = (sign: string) => rows.filter((row) => row.sign !== sign).map((row) => row.content);
+  expect(side("add")).toEqual(before);
+  expect(side("del")).toEqual(after);
+  expect(rows.filter((row) => row.sign === "del")).toHaveLength(4000);
+});

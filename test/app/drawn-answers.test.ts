@@ -21,10 +21,17 @@ graph LR
 \`\`\`
 `;
 
+const CODE = "def a():\n    return 1\n\n\ndef b():\n    return 2";
+
 const home = mkdtempSync(join(tmpdir(), "home-"));
 let pages: Pages;
 beforeAll(async () => {
-  await fillHome(home, { chats: [{ name: "drawn", answer: ANSWER }] });
+  await fillHome(home, {
+    chats: [
+      { name: "drawn", answer: ANSWER },
+      { name: "copied", answer: `Try this:\n\n\`\`\`python\n${CODE}\n\`\`\`\n` },
+    ],
+  });
   pages = await openPages({ home });
 });
 afterAll(async () => {
@@ -50,4 +57,17 @@ test("an answer's formulas and diagrams are drawn, and what is broken in them sh
   });
   expect(fonts).toContain("loaded");
   expect(fonts).not.toContain("error");
+});
+
+test("code that is marked and copied arrives line by line, without what stands around it", async () => {
+  const page = await pages.open("/conversation/copied", {
+    permissions: ["clipboard-read", "clipboard-write"],
+  });
+  const answer = page.getByRole("article");
+  await answer.getByText("return 2").waitFor();
+  await answer.evaluate((element) => getSelection()?.selectAllChildren(element));
+  await page.keyboard.press("Control+C");
+  const copied = await page.evaluate(() => navigator.clipboard.readText());
+  expect(copied.trim()).toMatch(/^Try this:\n+def a/);
+  expect(copied).toContain(CODE);
 });

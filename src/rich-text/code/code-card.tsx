@@ -42,7 +42,11 @@ export function CodeFrame({
   return (
     <div className="overflow-hidden rounded-lg border bg-code" dir="ltr">
       <div className="flex h-8 items-center border-b pr-1 pl-3 text-muted-foreground text-xs">
-        <span className="min-w-0 flex-1 truncate">{language || "txt"}</span>
+        {/* Not as a text, which would be copied along with an answer. */}
+        <span
+          data-language={language || "txt"}
+          className="min-w-0 flex-1 truncate before:content-[attr(data-language)]"
+        />
         {actions ?? <CodeActionLink code={code} />}
       </div>
       <div className="max-h-80 min-h-10 overflow-auto py-2">{children}</div>

@@ -21,30 +21,57 @@ export interface CodeToken {
 export type CodeLineTokens = CodeToken[];
 
 /** A line beyond this is data, not code; reading it would hold up the page. */
-const LONGEST_COLOURED_LINE = 20_000;
+const LONGEST_COLOURED_LINE = 2000;
 
 const tokenCache = createLruCache<CodeLineTokens[]>(512);
 const growingTokenCache = createLruCache<CodeLineTokens[]>(64);
 
-/** The coloured lines of `code`; while their language still loads, the calling component waits (suspends). */
-export function readCodeTokens(
-  language: string,
+/** The coloured lines of a text that is still being written. */
+export function readGrowingTokens(
+  grammar: Grammar | undefined,
   code: string,
   scheme: CodeColorScheme,
-  growing = false,
 ): CodeLineTokens[] {
-  const grammar = use(prepare(language));
   if (!grammar) return plainLines(code);
-  const key = `${scheme}:${language.toLowerCase()}:${code}`;
+  const key = cacheKey(grammar, code, scheme);
   const known = tokenCache.get(key) ?? growingTokenCache.get(key);
   if (known) return known;
-  const lines = growing ? growingLines(grammar, code, scheme) : tokenize(grammar, code, scheme);
-  (growing ? growingTokenCache : tokenCache).set(key, lines);
+  const lines = growingLines(grammar, code, scheme);
+  growingTokenCache.set(key, lines);
   return lines;
 }
 
+/** Answers nothing for code that has never been coloured to its end. */
+export function rememberedTokens(
+  grammar: Grammar | undefined,
+  code: string,
+  scheme: CodeColorScheme,
+): CodeLineTokens[] | undefined {
+  if (!grammar) return plainLines(code);
+  const key = cacheKey(grammar, code, scheme);
+  return tokenCache.get(key) ?? growingTokenCache.get(key);
+}
+
+export function rememberTokens(
+  grammar: Grammar,
+  code: string,
+  scheme: CodeColorScheme,
+  lines: CodeLineTokens[],
+): void {
+  tokenCache.set(cacheKey(grammar, code, scheme), lines);
+}
+
+function cacheKey({ language }: Grammar, code: string, scheme: CodeColorScheme): string {
+  return `${scheme}:${language}:${code}`;
+}
+
+/** While a language loads, the calling component waits (suspends). */
+export function readGrammar(language: string): Grammar | undefined {
+  return use(prepare(language));
+}
+
 /** A highlighter that has loaded the language. */
-interface Grammar {
+export interface Grammar {
   core: HighlighterCore;
   language: string;
 }
@@ -86,7 +113,7 @@ function plainLines(code: string): CodeLineTokens[] {
   return code.split("\n").map((content) => [{ content }]);
 }
 
-function tokenize(
+export function tokenize(
   { core, language }: Grammar,
   code: string,
   scheme: CodeColorScheme,
@@ -96,6 +123,8 @@ function tokenize(
     lang: language,
     theme: CODE_THEMES[scheme],
     tokenizeMaxLineLength: LONGEST_COLOURED_LINE,
+    // With a limit, a slow machine gets wrong colours.
+    tokenizeTimeLimit: 0,
     grammarState,
   });
 }

@@ -1,7 +1,9 @@
-import { type CodeLineTokens, readCodeTokens } from "./code-tokens.ts";
+import { memo, useMemo } from "react";
+import type { CodeLineTokens } from "./code-tokens.ts";
 import { displayWidth } from "./display-width.ts";
-import { useCodeColorScheme } from "./highlight-settings.tsx";
 import type { CodeColorScheme } from "./highlighter.ts";
+import { ColouredRows, RowBlock } from "./row-block.tsx";
+import { useLineTokens } from "./sliced-tokens.ts";
 
 export type CodeSize = "default" | "compact";
 
@@ -12,6 +14,8 @@ export const CODE_TEXT_CLASS: Record<CodeSize, string> = {
 };
 
 const AREA_HEIGHT_PX = 320;
+/** Fewer are drawn at once. */
+const MANY_LINES = 200;
 
 export interface CodeViewProps {
   language: string;
@@ -22,48 +26,86 @@ export interface CodeViewProps {
   colorScheme?: CodeColorScheme;
 }
 
-/** Numbered, coloured lines. Waits (suspends) while their language loads. */
+/** Numbered, coloured lines, however many. Waits (suspends) while their language loads. */
 export function CodeView({ language, code, size = "default", textGrowing, colorScheme }: CodeViewProps) {
-  const lines = withoutTrailingBlanks(
-    readCodeTokens(language, code, useCodeColorScheme(colorScheme), textGrowing),
-  );
+  const lines = useMemo(() => codeLines(code), [code]);
+  const tokens = useLineTokens(language, lines, { textGrowing, colorScheme });
   const gutterChars = Math.max(2, String(lines.length).length);
   const rowHeight = CODE_ROW_HEIGHT_PX[size];
-  const perChunk = Math.ceil(AREA_HEIGHT_PX / rowHeight);
-  const row = (tokens: CodeLineTokens, index: number) => (
-    <CodeLine key={index} tokens={tokens} lineNumber={index + 1} gutterChars={gutterChars} />
-  );
-  if (lines.length <= perChunk) return <div className={CODE_TEXT_CLASS[size]}>{lines.map(row)}</div>;
-
-  const chunks = [];
-  for (let start = 0; start < lines.length; start += perChunk) {
-    const chunk = lines.slice(start, start + perChunk);
-    chunks.push(
-      <div
-        key={start}
-        className="[content-visibility:auto]"
-        style={{ containIntrinsicHeight: chunk.length * rowHeight }}
-      >
-        {chunk.map((tokens, index) => row(tokens, start + index))}
-      </div>,
+  const perBlock = Math.ceil(AREA_HEIGHT_PX / rowHeight);
+  const rows = (start: number) => (lineTokens: (index: number) => CodeLineTokens | undefined) =>
+    lines.slice(start, start + perBlock).map((text, index) => (
+      <CodeLine
+        // biome-ignore lint/suspicious/noArrayIndexKey: a line is its number
+        key={start + index}
+        tokens={lineTokens(start + index)}
+        text={text}
+        lineNumber={start + index + 1}
+        gutterChars={gutterChars}
+      />
+    ));
+  // Blocks that the page skips have no width, so the widest line is told; else the sideways scroll would jump.
+  const widest = useMemo(() => (lines.length > perBlock ? widestOf(lines) : 0), [lines, perBlock]);
+  if (lines.length <= perBlock) {
+    return (
+      <div className={CODE_TEXT_CLASS[size]}>
+        <ColouredRows tokens={tokens} endLine={lines.length}>
+          {rows(0)}
+        </ColouredRows>
+      </div>
     );
   }
-  // Chunks that the page skips have no width, so the widest line is told; else the sideways scroll would jump.
-  const widest = Math.max(...lines.map(lineWidth));
+
+  const blocks = [];
+  for (let start = 0; start < lines.length; start += perBlock) {
+    const end = Math.min(start + perBlock, lines.length);
+    blocks.push(
+      <RowBlock
+        key={start}
+        heightPx={(end - start) * rowHeight}
+        text={lines.slice(start, end).join("\n")}
+        tokens={tokens}
+        endLine={end}
+        atOnce={lines.length <= MANY_LINES || start <= perBlock}
+      >
+        {rows(start)}
+      </RowBlock>,
+    );
+  }
   return (
     <div className={CODE_TEXT_CLASS[size]} style={{ minWidth: `calc(${widest + gutterChars}ch + 2.75rem)` }}>
-      {chunks}
+      {blocks}
     </div>
   );
 }
 
+/** What goes beyond is data that nobody reads; the copy button has all of it. */
+export const LONGEST_DRAWN_LINE = 20_000;
+
+function codeLines(code: string): string[] {
+  const lines = code.split(/\r?\n/);
+  while (lines.at(-1)?.trim() === "") lines.pop();
+  return lines.map(drawableLine);
+}
+
+export function drawableLine(line: string): string {
+  return line.length > LONGEST_DRAWN_LINE ? `${line.slice(0, LONGEST_DRAWN_LINE)}…` : line;
+}
+
+function widestOf(lines: readonly string[]): number {
+  return lines.reduce((widest, line) => Math.max(widest, displayWidth(line)), 0);
+}
+
 interface CodeLineProps {
-  tokens: CodeLineTokens;
+  /** Absent as long as the line has no colours. */
+  tokens?: CodeLineTokens;
+  text: string;
   lineNumber: number;
   gutterChars: number;
 }
 
-export function CodeLine({ tokens, lineNumber, gutterChars }: CodeLineProps) {
+/** A finished line is not drawn again while the code below it grows. */
+export const CodeLine = memo(function CodeLine({ tokens, text, lineNumber, gutterChars }: CodeLineProps) {
   return (
     <div className="flex min-h-[1lh] w-max min-w-full">
       <span
@@ -73,14 +115,16 @@ export function CodeLine({ tokens, lineNumber, gutterChars }: CodeLineProps) {
       >
         {lineNumber}
       </span>
-      <TokenText tokens={tokens} />
+      <TokenText tokens={tokens ?? [{ content: text }]} />
     </div>
   );
-}
+});
 
 export function TokenText({ tokens }: { tokens: CodeLineTokens }) {
   return (
     <span data-code-tokens className="whitespace-pre pr-3 [tab-size:4]">
+      {/* Without it the line would be missing from a copied selection. */}
+      {tokens.every((token) => token.content === "") && "\n"}
       {tokens.map((token, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: tokens have no identity beyond their place
         <span key={index} style={token.color ? { color: token.color } : undefined}>
@@ -89,16 +133,4 @@ export function TokenText({ tokens }: { tokens: CodeLineTokens }) {
       ))}
     </span>
   );
-}
-
-function withoutTrailingBlanks(lines: CodeLineTokens[]): CodeLineTokens[] {
-  let end = lines.length;
-  while (end > 0 && lines[end - 1]?.every((token) => token.content.trim() === "")) end--;
-  return end === lines.length ? lines : lines.slice(0, end);
-}
-
-function lineWidth(tokens: CodeLineTokens): number {
-  let column = 0;
-  for (const token of tokens) column += displayWidth(token.content, column);
-  return column;
 }

@@ -2,9 +2,11 @@ import { Suspense, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Button } from "#ui/button.tsx";
 import { classNames } from "#ui/class-names.ts";
-import { type CodeLineTokens, readCodeTokens } from "../code/code-tokens.ts";
-import { CODE_TEXT_CLASS, TokenText } from "../code/code-view.tsx";
-import { useCodeColorScheme } from "../code/highlight-settings.tsx";
+import type { CodeLineTokens } from "../code/code-tokens.ts";
+import { CODE_TEXT_CLASS, drawableLine, LONGEST_DRAWN_LINE, TokenText } from "../code/code-view.tsx";
+import { displayWidth } from "../code/display-width.ts";
+import { RowBlock } from "../code/row-block.tsx";
+import { type LineTokens, NO_TOKENS, useLineTokens } from "../code/sliced-tokens.ts";
 import { pathName } from "../path-name.ts";
 import {
   buildDiffRows,
@@ -87,8 +89,8 @@ interface DiffBodyProps {
   rows: (DiffRow | DiffGap)[];
   isNumbered: boolean;
   onExpand(gap: DiffGap, direction: "top" | "bottom" | "all"): void;
-  /** One entry for each line row. */
-  tokens?: CodeLineTokens[];
+  /** By the place of a line among the lines. */
+  tokens?: LineTokens;
 }
 
 function ColouredDiffBody({
@@ -96,8 +98,12 @@ function ColouredDiffBody({
   textGrowing,
   ...body
 }: DiffBodyProps & { language: string; textGrowing?: boolean }) {
-  const text = body.rows.flatMap((row) => (row.kind === "line" ? [row.content] : [])).join("\n");
-  return <DiffBody {...body} tokens={readCodeTokens(language, text, useCodeColorScheme(), textGrowing)} />;
+  const { rows } = body;
+  const lines = useMemo(
+    () => rows.flatMap((row) => (row.kind === "line" ? [drawableLine(row.content)] : [])),
+    [rows],
+  );
+  return <DiffBody {...body} tokens={useLineTokens(language, lines, { textGrowing })} />;
 }
 
 const SIGNS = {
@@ -106,37 +112,86 @@ const SIGNS = {
   context: { mark: "", row: "", gutter: "text-muted-foreground" },
 };
 
-export function DiffBody({ rows, isNumbered, onExpand, tokens }: DiffBodyProps) {
-  let line = 0;
+const ROWS_PER_BLOCK = 16;
+/** Fewer rows are drawn at once. */
+const MANY_ROWS = 200;
+const LINE_HEIGHT_PX = 20;
+const GAP_HEIGHT_PX = 24;
+
+export function DiffBody({ rows, isNumbered, onExpand, tokens = NO_TOKENS }: DiffBodyProps) {
+  const blocks = [];
+  let firstLine = 0;
+  for (let start = 0; start < rows.length; start += ROWS_PER_BLOCK) {
+    const block = rows.slice(start, start + ROWS_PER_BLOCK);
+    const lines = block.filter((row) => row.kind === "line");
+    const blockStart = firstLine;
+    firstLine += lines.length;
+    blocks.push(
+      <RowBlock
+        key={start}
+        heightPx={lines.length * LINE_HEIGHT_PX + (block.length - lines.length) * GAP_HEIGHT_PX}
+        text={lines.map((row) => drawableLine(row.content)).join("\n")}
+        tokens={tokens}
+        endLine={firstLine}
+        atOnce={rows.length <= MANY_ROWS || start <= ROWS_PER_BLOCK}
+      >
+        {(lineTokens) => {
+          let line = blockStart;
+          return block.map((row) =>
+            row.kind === "gap" ? (
+              <GapRow key={`gap-${row.key}`} gap={row} onExpand={onExpand} />
+            ) : (
+              <LineRow
+                key={`line-${row.oldLine ?? "x"}-${row.newLine ?? "x"}`}
+                row={row}
+                isNumbered={isNumbered}
+                tokens={lineTokens(line++)}
+              />
+            ),
+          );
+        }}
+      </RowBlock>,
+    );
+  }
+  const widest = useMemo(
+    () => rows.reduce((most, row) => Math.max(most, row.kind === "line" ? displayWidth(row.content) : 0), 0),
+    [rows],
+  );
   return (
-    <div className={classNames(CODE_TEXT_CLASS.compact, "w-max min-w-full")}>
-      {rows.map((row) => {
-        if (row.kind === "gap") return <GapRow key={`gap-${row.key}`} gap={row} onExpand={onExpand} />;
-        const { mark, row: ground, gutter } = SIGNS[row.sign];
-        const coloured = tokens?.[line++];
-        return (
-          <div
-            key={`line-${row.oldLine ?? "x"}-${row.newLine ?? "x"}`}
-            className={classNames("flex h-5", ground)}
-          >
-            <span
-              className={classNames("sticky left-0 flex shrink-0 select-none bg-code", gutter)}
-              aria-hidden
-            >
-              <span className={classNames("flex", ground)}>
-                {isNumbered && (
-                  <>
-                    <span className="w-9 text-right">{row.oldLine}</span>
-                    <span className="w-9 text-right">{row.newLine}</span>
-                  </>
-                )}
-                <span className="w-6 text-center">{mark}</span>
-              </span>
-            </span>
-            <TokenText tokens={coloured ?? [{ content: row.content }]} />
-          </div>
-        );
-      })}
+    <div
+      className={classNames(CODE_TEXT_CLASS.compact, "w-max min-w-full")}
+      // Blocks that the page skips have no width of their own.
+      style={{ minWidth: `max(100%, calc(${Math.min(widest, LONGEST_DRAWN_LINE)}ch + 7.5rem))` }}
+    >
+      {blocks}
+    </div>
+  );
+}
+
+function LineRow({
+  row,
+  isNumbered,
+  tokens = [{ content: drawableLine(row.content) }],
+}: {
+  row: DiffRow;
+  isNumbered: boolean;
+  tokens?: CodeLineTokens;
+}) {
+  const { mark, row: ground, gutter } = SIGNS[row.sign];
+  return (
+    <div className={classNames("flex h-5", ground)}>
+      <span className={classNames("sticky left-0 flex shrink-0 select-none bg-code", gutter)} aria-hidden>
+        <span className={classNames("flex", ground)}>
+          {isNumbered && (
+            <>
+              <span className="w-9 text-right">{row.oldLine}</span>
+              <span className="w-9 text-right">{row.newLine}</span>
+            </>
+          )}
+          <span className="w-6 text-center">{mark}</span>
+        </span>
+      </span>
+      <TokenText tokens={tokens} />
     </div>
   );
 }

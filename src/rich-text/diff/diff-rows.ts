@@ -1,4 +1,4 @@
-import { diffLines } from "diff";
+import { compareLines } from "./compare-lines.ts";
 
 export interface DiffRow {
   kind: "line";
@@ -28,22 +28,13 @@ export interface DiffExpansion {
 
 export const DIFF_CONTEXT_LINES = 3;
 
-/** Beyond this many changed lines the texts count as different throughout: nobody reads such a comparison line by line. */
-const MOST_COMPARED_CHANGES = 5000;
-
 /** `firstLine` is the one with which both texts begin in their file. */
 export function buildDiffRows(oldText: string, newText: string, firstLine = 1): DiffRow[] {
-  const [before, after] = [comparable(oldText), comparable(newText)];
-  const changes = diffLines(before, after, { maxEditLength: MOST_COMPARED_CHANGES }) ?? [
-    { value: before, removed: true, added: false },
-    { value: after, removed: false, added: true },
-  ];
   const rows: DiffRow[] = [];
   let oldLine = firstLine;
   let newLine = firstLine;
-  for (const change of changes) {
-    const sign = change.added ? "add" : change.removed ? "del" : "context";
-    for (const content of linesOf(change.value)) {
+  for (const { sign, lines } of compareLines(linesOf(oldText), linesOf(newText))) {
+    for (const content of lines) {
       rows.push({
         kind: "line",
         sign,
@@ -57,13 +48,10 @@ export function buildDiffRows(oldText: string, newText: string, firstLine = 1): 
 }
 
 /** Line ends of another system and a missing last one are no changes. */
-function comparable(text: string): string {
-  const unified = text.replaceAll("\r\n", "\n");
-  return unified === "" || unified.endsWith("\n") ? unified : `${unified}\n`;
-}
-
 function linesOf(text: string): string[] {
-  return text === "" ? [] : text.slice(0, text.endsWith("\n") ? -1 : undefined).split("\n");
+  if (text === "") return [];
+  const lines = text.replaceAll("\r\n", "\n").split("\n");
+  return lines.at(-1) === "" ? lines.slice(0, -1) : lines;
 }
 
 export function foldDiffRows(
@@ -110,8 +98,9 @@ function addHunkHeaders(folded: (DiffRow | DiffGap)[]): void {
     if (gap.kind !== "gap") return;
     const oldLines: number[] = [];
     const newLines: number[] = [];
-    for (const row of folded.slice(index + 1)) {
-      if (row.kind === "gap") break;
+    for (let next = index + 1; next < folded.length; next++) {
+      const row = folded[next];
+      if (row?.kind !== "line") break;
       if (row.oldLine) oldLines.push(row.oldLine);
       if (row.newLine) newLines.push(row.newLine);
     }
