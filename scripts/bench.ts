@@ -1,5 +1,6 @@
 /** Measures the built program beside the barest thing that does the same, both in this run. */
 
+import { bundlePrograms } from "../test/fixtures/bundled-programs.ts";
 import type { Figure } from "./bench/figure.ts";
 import { firstAnswer } from "./bench/first-answer.ts";
 import { host } from "./bench/host.ts";
@@ -20,7 +21,7 @@ const BENCHES: Record<string, () => Promise<Figure[]>> = {
 };
 
 const chosen = process.argv.slice(2);
-await buildProgram();
+await Promise.all([buildProgram(), bundlePrograms()]);
 const display = await startVirtualDisplay();
 process.env.DISPLAY = display.name;
 let missed = 0;

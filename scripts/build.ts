@@ -26,6 +26,11 @@ const MANIFEST = join(VERSION_DIR, "app", "out", "integrity", "resource-integrit
 const RESOURCES = join(VERSION_DIR, "resources");
 export const SERVICE = join(RESOURCES, "server");
 export const NATIVE_MODULE = join(RESOURCES, "native", "better_sqlite3.node");
+/** As its package brings it. */
+export const PACKAGED_NATIVE_MODULE = join(
+  ROOT,
+  `node_modules/better-sqlite3/prebuilds/${process.platform}-${process.arch}.node`,
+);
 const AGENTS = join(RESOURCES, "runtime-deps");
 const STAMPS = join("dist", "built");
 
@@ -68,11 +73,7 @@ const PARTS: Part[] = [
     name: "native",
     from: ["node_modules/better-sqlite3/package.json"],
     to: NATIVE_MODULE,
-    make: () =>
-      place(
-        join(ROOT, `node_modules/better-sqlite3/prebuilds/${process.platform}-${process.arch}.node`),
-        NATIVE_MODULE,
-      ),
+    make: () => place(PACKAGED_NATIVE_MODULE, NATIVE_MODULE),
   },
   { name: "runtime", from: ["node_modules/node/package.json"], to: RUNTIME, make: placeRuntime },
   {

@@ -8,6 +8,7 @@ import type { AgentDescriptor } from "#harness-contract/agents.ts";
 import type { AgentSession, AgentSessionEvents, OpenSessionRequest } from "#server/agents/port.ts";
 import { type AgentRunnerOptions, createAgentRunner } from "#server/agents/runner.ts";
 import type { SessionUpdate } from "#service-api/messages.ts";
+import { COMPILE_CACHE } from "../fixtures/bundled-programs.ts";
 import { standInAgent } from "../fixtures/service.ts";
 
 const SILENT_LOG = { info() {}, warn() {}, error() {} };
@@ -45,7 +46,7 @@ export function createBench(options: Partial<AgentRunnerOptions> = {}) {
 
     standIn: (...switches: string[]): AgentDescriptor => ({
       ...standInAgent(...switches),
-      env: { HOME: home },
+      env: { HOME: home, NODE_COMPILE_CACHE: COMPILE_CACHE },
       appendSystemPrompt: "Be brief.",
     }),
 
