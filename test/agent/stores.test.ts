@@ -1,8 +1,8 @@
 import "./page-globals.ts";
 import { QueryClient } from "@tanstack/react-query";
 import { expect, test } from "vitest";
+import { conversationOpened } from "#agent/events/conversation-state.ts";
 import { conversationNoticeKind } from "#agent/events/status-notices.ts";
-import { activateConversation } from "#agent/queries/active-conversation.ts";
 import { useMessageStore } from "#agent/stores/message-store.ts";
 import { useAcpRuntimeStore } from "#agent/stores/runtime-store.ts";
 import type { ConversationStatus } from "#service-api/conversations.ts";
@@ -14,7 +14,7 @@ test("transcripts opened long ago go, with their copies; those still needed stay
   const { addErrorMessage, applyElicitationCreate } = useMessageStore.getState();
   const ids = Array.from({ length: 23 }, (_, n) => `c${n}`);
   for (const id of ids) {
-    activateConversation(queryClient, id);
+    conversationOpened(queryClient, id);
     addErrorMessage(id, "x");
     queryClient.setQueryData(acpQueryKeys.conversationMessages(id), []);
     if (id === "c0") useAcpRuntimeStore.getState().markSendStarted(id);

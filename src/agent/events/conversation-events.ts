@@ -1,14 +1,10 @@
 import type { QueryClient } from "@tanstack/react-query";
-import type { PendingQueueItem } from "#service-api/conversations.ts";
 import type { AcpEvent } from "#service-api/events.ts";
 import type { ConversationMessage } from "#service-api/messages.ts";
 import type { AcpApiClient } from "#service-client/client/acp-api-client.ts";
 import { acpQueryKeys } from "#service-client/queries/query-keys.ts";
-import { normalizeSubAgentFleet } from "#transcript/sub-agent-fleet.ts";
-import { liveFleets } from "../stores/live-data-marks.ts";
-import { awaitsUser, useMessageStore } from "../stores/message-store.ts";
-import { usePendingQueueStore } from "../stores/pending-queue-store.ts";
 import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
+import { transcriptChanged } from "./conversation-state.ts";
 import type { AcpEventDispatcher } from "./event-dispatcher.ts";
 import { localStreamsOf } from "./local-streams.ts";
 
@@ -69,8 +65,7 @@ export function createConversationEventsHandler(
   async function refetch() {
     const fetched = await getMessages(conversationId).catch(() => undefined);
     if (!fetched || isDisposed || dispatcher.hasLocalStream(conversationId)) return;
-    const { getMessages: current, setMessages } = useMessageStore.getState();
-    setMessages(conversationId, withOwnEntries(fetched, current(conversationId)));
+    transcriptChanged(conversationId, fetched);
   }
 
   function scheduleRefetch() {
@@ -102,21 +97,14 @@ export function createConversationEventsHandler(
 
   function handle(event: AcpEvent) {
     if (isDisposed) return;
-    const { name, payload } = event;
-    if (name === "queue/update") {
-      const { items } = payload as { items: PendingQueueItem[] };
-      usePendingQueueStore.getState().setItems(conversationId, items);
-      scheduleRefetch();
-      return;
-    }
-    if (name === "subagents/update") {
-      const { items } = payload as { items: unknown };
-      liveFleets.add(conversationId);
-      useAcpRuntimeStore.getState().setSubAgentFleet(conversationId, normalizeSubAgentFleet(items));
-      return;
-    }
-    if (isToldByOwnStream(name)) return;
+    const { name } = event;
+    const isOnlyToldHere = name === "queue/update" || name === "subagents/update";
+    if (!isOnlyToldHere && isToldByOwnStream(name)) return;
     switch (name) {
+      case "queue/update":
+        dispatcher.dispatch(conversationId, event);
+        scheduleRefetch();
+        break;
       case "session/update":
         dispatcher.dispatch(conversationId, event, { runtimeOnly: true });
         scheduleRefetch();
@@ -130,6 +118,7 @@ export function createConversationEventsHandler(
         dispatcher.dispatch(conversationId, event);
         void refetch();
         break;
+      case "subagents/update":
       case "session/request_permission":
       case "session/elicitation_create":
       case "session/request_permission_resolved":
@@ -146,36 +135,4 @@ export function createConversationEventsHandler(
       cancelScheduled();
     },
   };
-}
-
-/** The service's transcript, and in it what exists only in this window. */
-function withOwnEntries(
-  fetched: readonly ConversationMessage[],
-  current: readonly ConversationMessage[],
-): ConversationMessage[] {
-  const merged = [...fetched];
-  for (const [index, message] of current.entries()) {
-    // The line behind a lost prompt tells why it was lost.
-    if (!isLostPrompt(message.type === "user" ? message : current[index - 1], fetched)) continue;
-    const next = merged.findIndex(({ createdAt }) => createdAt > message.createdAt);
-    merged.splice(next < 0 ? merged.length : next, 0, message);
-  }
-  return [...merged, ...current.filter(isUnderWay)];
-}
-
-/** Open requests, and a prompt whose files still upload: the service knows nothing of it yet. */
-function isUnderWay(message: ConversationMessage): boolean {
-  return awaitsUser(message) || (message.type === "user" && message.status === "sending");
-}
-
-/** One that the service has never heard, since it was away or has refused it. Here is the only copy of what was written. */
-function isLostPrompt(
-  message: ConversationMessage | undefined,
-  fetched: readonly ConversationMessage[],
-): boolean {
-  if (message?.type !== "user" || message.status !== "error") return false;
-  const { content, createdAt } = message;
-  return !fetched.some(
-    (other) => other.type === "user" && other.content === content && other.createdAt >= createdAt,
-  );
 }

@@ -2,9 +2,12 @@ import type { QueryClient } from "@tanstack/react-query";
 import type { AcpEvent, ConversationFrameName, ConversationFrames } from "#service-api/events.ts";
 import { acpQueryKeys } from "#service-client/queries/query-keys.ts";
 import type { ConnectionStatus } from "#service-client/streams/conversation-stream.ts";
+import { normalizeSubAgentFleet } from "#transcript/sub-agent-fleet.ts";
 import { pickFields } from "#transcript/values.ts";
 import { isAtRest, serviceStatus } from "../queries/service-status.ts";
+import { liveFleets } from "../stores/live-data-marks.ts";
 import { useMessageStore } from "../stores/message-store.ts";
+import { usePendingQueueStore } from "../stores/pending-queue-store.ts";
 import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
 import { fileTreeRefreshEffect } from "./file-tree-refresh.ts";
 import { acquireLocalStream, hasLocalStream } from "./local-streams.ts";
@@ -15,7 +18,7 @@ export interface DispatchOptions {
   runtimeOnly?: boolean;
 }
 
-/** The one place where what an agent does becomes what a page shows. */
+/** Turns what an agent does into what a page shows. What the window itself does: `conversation-state.ts`. */
 export interface AcpEventDispatcher {
   dispatch(conversationId: string, event: AcpEvent, options?: DispatchOptions): void;
   hasLocalStream(conversationId: string): boolean;
@@ -91,6 +94,13 @@ export function createAcpEventDispatcher({
         ...pickFields({ ...payload }, ["stopReason", "errorKind"], []),
       });
       runtimes().markSendFailed(id, error);
+    },
+    "queue/update"(id, { items }) {
+      usePendingQueueStore.getState().setItems(id, items);
+    },
+    "subagents/update"(id, { items }) {
+      liveFleets.add(id);
+      runtimes().setSubAgentFleet(id, normalizeSubAgentFleet(items));
     },
   };
 

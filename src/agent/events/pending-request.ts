@@ -7,6 +7,7 @@ import type { AcpApiClient } from "#service-client/client/acp-api-client.ts";
 import { isMessageSettled, isToolCallMessage } from "#transcript/message-readers.ts";
 import { isPlainObject } from "#transcript/values.ts";
 import { awaitsUser, useMessageStore } from "../stores/message-store.ts";
+import { openRequestFound } from "./conversation-state.ts";
 
 /** An unanswered request, kept so that it survives a reload of the window. */
 export type PendingRequestRecord = { savedAt: number } & (
@@ -74,8 +75,16 @@ export async function restorePendingRequest(
   conversationId: string,
 ): Promise<void> {
   const request = await transport.getPendingRequest(conversationId).catch(() => undefined);
-  const { getMessages, applyPermissionRequest, applyElicitationCreate } = useMessageStore.getState();
-  if (!request || getMessages(conversationId).some(awaitsUser)) return;
-  if (request.kind === "permission") applyPermissionRequest(request);
-  else applyElicitationCreate(request);
+  if (request) openRequestFound(conversationId, request);
+}
+
+/** For a service that couldn't tell: what this window has kept, if the conversation still stands there. */
+export function restoreSavedRequest(storage: RequestStorage, conversationId: string): void {
+  const messages = useMessageStore.getState().getMessages(conversationId);
+  const record = loadPendingRequest(storage, conversationId);
+  if (!record || messages.some(awaitsUser)) return;
+  if (!isPendingRequestStillValid(record, messages)) clearPendingRequest(storage, conversationId);
+  else if (record.kind === "permission")
+    openRequestFound(conversationId, { kind: "permission", ...record.payload });
+  else openRequestFound(conversationId, { kind: "elicitation", ...record.payload });
 }

@@ -1,9 +1,8 @@
 import { useMutation } from "@tanstack/react-query";
-import type { PermissionMessage, PermissionRequestPayload } from "#service-api/messages.ts";
 import { type AcpTransport, useAcpTransport } from "#service-client/client-context.ts";
+import { requestAnswered } from "../events/conversation-state.ts";
 import { windowStorage } from "../events/event-dispatcher.ts";
 import { clearPendingRequest, restorePendingRequest } from "../events/pending-request.ts";
-import { useMessageStore } from "../stores/message-store.ts";
 
 export interface PermissionAnswer {
   requestId: string;
@@ -35,18 +34,8 @@ export function answerPermission(
   conversationId: string,
   { requestId, optionId }: PermissionAnswer,
 ): Promise<void> {
-  const { getMessages, removePermission, applyPermissionRequest } = useMessageStore.getState();
-  const entry = getMessages(conversationId).find(
-    (message) => message.type === "permission" && message.requestId === requestId,
-  );
-  removePermission(conversationId, requestId);
-  return sendAnswer(
-    transport,
-    conversationId,
-    () => transport.respondPermission(conversationId, requestId, optionId),
-    () => {
-      if (entry?.type === "permission") applyPermissionRequest(permissionPayload(entry));
-    },
+  return sendAnswer(transport, conversationId, requestId, () =>
+    transport.respondPermission(conversationId, requestId, optionId),
   );
 }
 
@@ -55,18 +44,8 @@ export function answerElicitation(
   conversationId: string,
   { requestId, action, content }: ElicitationAnswer,
 ): Promise<void> {
-  const { getMessages, removeElicitation, applyElicitationCreate } = useMessageStore.getState();
-  const entry = getMessages(conversationId).find(
-    (message) => message.type === "elicitation" && message.requestId === requestId,
-  );
-  removeElicitation(conversationId, requestId);
-  return sendAnswer(
-    transport,
-    conversationId,
-    () => transport.respondElicitation(conversationId, requestId, action, content),
-    () => {
-      if (entry?.type === "elicitation") applyElicitationCreate(entry.raw);
-    },
+  return sendAnswer(transport, conversationId, requestId, () =>
+    transport.respondElicitation(conversationId, requestId, action, content),
   );
 }
 
@@ -76,25 +55,17 @@ type AnswerTransport = Pick<AcpTransport, "respondPermission" | "respondElicitat
 async function sendAnswer(
   transport: AnswerTransport,
   conversationId: string,
+  requestId: string,
   send: () => Promise<void>,
-  putBack: () => void,
 ): Promise<void> {
+  const askAgain = requestAnswered(conversationId, requestId);
   try {
     await send();
   } catch (error) {
-    putBack();
+    askAgain();
     throw error;
   }
   const storage = windowStorage();
   if (storage) clearPendingRequest(storage, conversationId);
   await restorePendingRequest(transport, conversationId);
-}
-
-function permissionPayload(entry: PermissionMessage): PermissionRequestPayload {
-  const { raw, requestId, callId, title, toolKind, rawInput, locations, content } = entry;
-  return {
-    ...raw,
-    requestId,
-    toolCall: { toolCallId: callId, title, kind: toolKind, rawInput, locations, content },
-  };
 }

@@ -1,6 +1,7 @@
 import { type QueryClient, useMutation, useQueryClient } from "@tanstack/react-query";
 import type { AcpApiClient } from "#service-client/client/acp-api-client.ts";
 import { useAcpTransport } from "#service-client/client-context.ts";
+import { turnCancelled } from "../events/conversation-state.ts";
 import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
 import { isAtRest, serviceStatus } from "./service-status.ts";
 
@@ -16,16 +17,15 @@ export async function cancelRunningTurn(
   queryClient: QueryClient,
   conversationId: string,
 ): Promise<void> {
-  const { getRuntime, markCancelling, markCancelFailed } = useAcpRuntimeStore.getState();
-  const before = getRuntime(conversationId);
+  const { isProcessing, activeTurnId } = useAcpRuntimeStore.getState().getRuntime(conversationId);
   // After a reload of the window only the service knows of the turn.
   const status = serviceStatus(queryClient, conversationId);
-  if (!before.isProcessing && (!status || isAtRest(status))) throw new Error("No active ACP turn to cancel");
-  markCancelling(conversationId);
+  if (!isProcessing && (!status || isAtRest(status))) throw new Error("No active ACP turn to cancel");
+  const goOn = turnCancelled(conversationId);
   try {
-    await transport.cancelTurn(conversationId, before.activeTurnId ?? conversationId);
+    await transport.cancelTurn(conversationId, activeTurnId ?? conversationId);
   } catch (error) {
-    markCancelFailed(conversationId, before);
+    goOn();
     throw error;
   }
 }

@@ -3,7 +3,7 @@ import { useAcpApiClient } from "#service-client/client-context.ts";
 import { cacheConfigOptions } from "#service-client/queries/config-options.ts";
 import type { ConversationPages } from "#service-client/queries/conversations.ts";
 import { acpQueryKeys, invalidateConversationLists } from "#service-client/queries/query-keys.ts";
-import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
+import { conversationDeleted } from "../events/conversation-state.ts";
 
 export function useCreateConversation() {
   const api = useAcpApiClient();
@@ -55,7 +55,7 @@ export function useDeleteConversation() {
   return useMutation({
     mutationFn: api.deleteConversation,
     onSuccess(_answer, id) {
-      useAcpRuntimeStore.getState().forgetConversation(id);
+      conversationDeleted(id);
       invalidateConversationLists(queryClient);
     },
   });

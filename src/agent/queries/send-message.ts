@@ -1,6 +1,5 @@
 import { type QueryClient, useMutation, useQueryClient } from "@tanstack/react-query";
 import { useMemo } from "react";
-import type { ConversationStatus } from "#service-api/conversations.ts";
 import type { MessageAttachment } from "#service-api/messages.ts";
 import type { AcpApiClient } from "#service-client/client/acp-api-client.ts";
 import { getErrorMessage } from "#service-client/client/service-errors.ts";
@@ -14,12 +13,17 @@ import {
   type TurnResponse,
   TurnStreamError,
 } from "#service-client/streams/turn-stream.ts";
+import type { TurnFailure } from "#transcript/turn-end.ts";
 import { nonEmptyString } from "#transcript/values.ts";
+import {
+  promptAnswered,
+  promptFailed,
+  promptFilesStored,
+  promptHeldBack,
+  promptSent,
+} from "../events/conversation-state.ts";
 import type { AcpEventDispatcher } from "../events/event-dispatcher.ts";
 import { useAcpEventDispatcher } from "../provider/dispatcher-context.ts";
-import { useConversationStatusStore } from "../stores/conversation-status-store.ts";
-import { useMessageStore } from "../stores/message-store.ts";
-import { usePendingQueueStore } from "../stores/pending-queue-store.ts";
 import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
 
 export interface SendContext {
@@ -50,18 +54,15 @@ export async function sendConversationMessage(
   { prompt, files = [], pendingUploads = [], applyConfigs = [] }: SendInput,
 ): Promise<TurnResponse | undefined> {
   const { transport, dispatcher, queryClient } = context;
-  const messages = useMessageStore.getState();
-  const runtimes = useAcpRuntimeStore.getState();
   const messageId = crypto.randomUUID?.() ?? `client-${Date.now()}`;
   const attachments = [...files.map(toAttachment), ...pendingUploads.map(({ name }) => ({ path: "", name }))];
 
-  messages.addOptimisticUserMessage(conversationId, {
+  promptSent(conversationId, {
     id: messageId,
     content: joinPromptText(prompt),
     createdAt: Date.now(),
     ...(attachments.length > 0 && { attachments }),
   });
-  runtimes.markSendStarted(conversationId);
   try {
     await applyConfigOptions(context, conversationId, applyConfigs);
     const stored = [...files];
@@ -69,11 +70,10 @@ export async function sendConversationMessage(
       stored.push((await transport.uploadFile(conversationId, file)).absPath);
     }
     if (pendingUploads.length > 0) {
-      messages.setUserMessageAttachments(conversationId, messageId, stored.map(toAttachment));
+      promptFilesStored(conversationId, messageId, stored.map(toAttachment));
     }
-    if (runtimes.getRuntime(conversationId).status === "cancelling") {
-      messages.markUserMessageFailed(conversationId, messageId);
-      runtimes.applyPromptResponse(conversationId, undefined);
+    if (useAcpRuntimeStore.getState().getRuntime(conversationId).status === "cancelling") {
+      promptHeldBack(conversationId, messageId);
       return undefined;
     }
     const release = dispatcher.acquireLocalStream(conversationId);
@@ -84,48 +84,33 @@ export async function sendConversationMessage(
         { prompt, ...(stored.length > 0 && { files: stored }) },
         { onEvent: (event) => dispatcher.dispatch(conversationId, event) },
       );
-      noteTurnEnd(conversationId, response.stopReason === "cancelled" ? "interrupted" : "idle");
-    } catch (error) {
-      if (error instanceof TurnStreamError) noteTurnEnd(conversationId, "failed");
-      throw error;
     } finally {
       // From here to the message's new status nothing may wait: a transcript that arrives in between would show the
       // message twice.
       release();
     }
-    messages.markUserMessageSent(conversationId, messageId);
-    runtimes.applyPromptResponse(conversationId, response);
+    promptAnswered(conversationId, messageId, response);
     void queryClient.invalidateQueries({ queryKey: acpQueryKeys.conversation(conversationId) });
     return response;
   } catch (error) {
-    const text = describeSendError(error);
-    const { stopReason, errorKind } = error as { stopReason?: unknown; errorKind?: unknown };
-    messages.markUserMessageFailed(conversationId, messageId);
-    if (error instanceof ConnectionLostError) {
-      // Just as the service will tell it when it is back.
-      messages.markAssistantFailed(conversationId, { stopReason: "disconnect" });
-    } else if (nonEmptyString(stopReason)) {
-      messages.markAssistantFailed(conversationId, {
-        stopReason: nonEmptyString(stopReason),
-        errorKind: nonEmptyString(errorKind),
-        error: text,
-      });
-    } else {
-      messages.addErrorMessage(conversationId, text);
-    }
-    runtimes.markSendFailed(conversationId, text);
+    promptFailed(conversationId, messageId, {
+      text: describeSendError(error),
+      turnFailure: turnFailure(error),
+      isToldByService: error instanceof TurnStreamError,
+    });
     return undefined;
   }
 }
 
-/**
- * The service reports the same on another stream, and so maybe later. Until then its last word is "running", and the page
- * would show the turn at work once more, as one of another window.
- */
-function noteTurnEnd(conversationId: string, status: ConversationStatus): void {
-  const waiting = usePendingQueueStore.getState().itemsByConversation[conversationId];
-  const goesOn = status === "idle" && Boolean(waiting?.length);
-  if (!goesOn) useConversationStatusStore.getState().setStatus(conversationId, status);
+/** What belongs to the agent's answer; undefined when the agent has never got the prompt. */
+function turnFailure(error: unknown): TurnFailure | undefined {
+  // Just as the service will tell it when it is back.
+  if (error instanceof ConnectionLostError) return { stopReason: "disconnect" };
+  const { stopReason, errorKind } = error as { stopReason?: unknown; errorKind?: unknown };
+  const reason = nonEmptyString(stopReason);
+  return reason === undefined
+    ? undefined
+    : { stopReason: reason, errorKind: nonEmptyString(errorKind), error: describeSendError(error) };
 }
 
 /** A refused permission mode ends the send: the agent would run with other rights than the user has just chosen. */

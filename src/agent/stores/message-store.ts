@@ -196,6 +196,8 @@ export const useMessageStore = create<MessageState>()((set, get) => {
 });
 
 /** Such an entry exists only here: the transcript that the service keeps doesn't have it. */
-export function awaitsUser(message: ConversationMessage): boolean {
+export function awaitsUser(
+  message: ConversationMessage,
+): message is ConversationMessage & { type: "permission" | "elicitation" } {
   return message.type === "permission" || message.type === "elicitation";
 }
