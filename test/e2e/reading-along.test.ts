@@ -53,7 +53,7 @@ test("an edit is seen before it is allowed, and the turn can be stopped instead"
   writeFileSync(file, 'const greeting = "hello";\n');
   await send(page, "Change hello to goodbye in reef.ts");
   await permission(page).getByText("goodbye").waitFor();
-  await permission(page).getByRole("button", { name: "Stop" }).click();
+  await page.getByRole("button", { name: "Stop" }).click();
   await turnEnd(page);
   await page.getByText("Manually stopped").waitFor();
   expect(readFileSync(file, "utf8")).toContain("hello");

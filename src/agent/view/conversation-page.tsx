@@ -1,5 +1,5 @@
 import { CircleAlert } from "lucide-react";
-import { type ReactNode, useEffect, useRef } from "react";
+import { type ReactNode, useMemo, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { AcpHttpError, getErrorMessage } from "#service-client/client/service-errors.ts";
 import { useAgentInit, useAgentWarmUp } from "#service-client/queries/agents.ts";
@@ -92,12 +92,15 @@ function Talk({
   const input = useRef<ConversationInputHandle>(null);
   const request = messages.find((message) => message.type === "permission" || message.type === "elicitation");
 
-  // The field is away while the agent asks; whoever answered goes on writing.
-  const wasAsked = useRef(false);
-  useEffect(() => {
-    if (wasAsked.current && !request) input.current?.focus();
-    wasAsked.current = request !== undefined;
-  }, [request]);
+  const inputFrame = useRef<HTMLDivElement>(null);
+  const field = useMemo(
+    () => ({
+      focus: () => input.current?.focus(),
+      isEmpty: () => useDraftStore.getState().getDraft(conversationId).text === "",
+      contains: (element: Element) => inputFrame.current?.contains(element) === true,
+    }),
+    [conversationId],
+  );
 
   function keepDraft(text: string) {
     const { getDraft, setDraft } = useDraftStore.getState();
@@ -121,11 +124,11 @@ function Talk({
               key={request.id}
               conversationId={conversationId}
               request={request}
-              onStop={cancelTurn}
+              field={field}
             />
           )}
           {!request && failure}
-          <div hidden={request !== undefined || Boolean(failure)}>
+          <div ref={inputFrame} hidden={Boolean(failure)}>
             <ConversationInput
               ref={input}
               autoFocus

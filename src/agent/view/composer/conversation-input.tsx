@@ -3,7 +3,8 @@ import { type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useSt
 import { useTranslation } from "react-i18next";
 import { classNames } from "#ui/class-names.ts";
 import { IconButton } from "#ui/icon-button.tsx";
-import { pageKeyIsFree } from "#ui/page-keys.ts";
+import { useJustArrived } from "#ui/just-arrived.ts";
+import { pageKeyIsFree, startsTyping } from "#ui/page-keys.ts";
 import { PromptEditor, type PromptEditorHandle } from "./prompt-editor.tsx";
 
 export interface ConversationInputHandle {
@@ -64,10 +65,9 @@ export function ConversationInput({
   useEffect(() => {
     /** Whoever has just chosen something in the card, or clicked beside it, goes on writing without looking for the field. */
     function catchLetter(event: KeyboardEvent) {
-      const isLetter = event.key.length === 1 && event.key !== " " && !event.ctrlKey && !event.metaKey;
       const place = event.target as Node;
       const isNear = place === document.body || card.current?.contains(place);
-      if (isLetter && isNear && pageKeyIsFree(event)) editor.current?.focus();
+      if (startsTyping(event) && isNear && pageKeyIsFree(event)) editor.current?.focus();
     }
     document.addEventListener("keydown", catchLetter);
     return () => document.removeEventListener("keydown", catchLetter);
@@ -112,7 +112,10 @@ export function ConversationInput({
             isCancelling={isCancelling}
             disabled={disabled || !canSend || text.trim() === ""}
             onSend={submitComposer}
-            onCancel={onCancel}
+            onCancel={() => {
+              onCancel?.();
+              editor.current?.focus();
+            }}
           />
         </div>
       </div>
@@ -132,15 +135,19 @@ function SendButton({
   isCancelling: boolean;
   disabled: boolean;
   onSend(): void;
-  onCancel?(): void;
+  onCancel(): void;
 }) {
   const { t } = useTranslation("agent");
+  const stops = isStreaming || isCancelling;
+  // The second click on Stop must not send the half-written draft.
+  const hasJustArrived = useJustArrived(stops);
   const look = "ml-1.5 rounded-[8px]";
   const filled =
     "bg-primary text-primary-foreground not-data-disabled:hover:bg-primary/88 not-data-disabled:hover:text-primary-foreground";
-  if (isStreaming || isCancelling) {
+  if (stops) {
     return (
       <IconButton
+        inert={hasJustArrived}
         icon={<Square className="size-2.5 fill-current" />}
         label={t("chat.stop")}
         busy={isCancelling}
@@ -151,6 +158,7 @@ function SendButton({
   }
   return (
     <IconButton
+      inert={hasJustArrived}
       icon={ArrowUp}
       label={t("chat.send")}
       disabled={disabled}

@@ -1,11 +1,12 @@
 import { Check, X } from "lucide-react";
+import { type KeyboardEvent, useEffect, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
 import { classNames } from "#ui/class-names.ts";
 import { Icon } from "#ui/icon.tsx";
 import { IconButton } from "#ui/icon-button.tsx";
-import { StopButton } from "./stop-button.tsx";
+import { ANSWER } from "./asking-panel.tsx";
 
 export interface QuestionOption {
   id: string;
@@ -30,8 +31,9 @@ interface AskUserQuestionsPanelProps {
   otherMaxLength?: number;
   onCancel(): void;
   onSubmit(): void;
-  onStop(): void;
   submitLabel: string;
+  /** Puts the focus on the first answer. */
+  autoFocus: boolean;
 }
 
 export function AskUserQuestionsPanel({
@@ -48,8 +50,8 @@ export function AskUserQuestionsPanel({
   otherMaxLength = 500,
   onCancel,
   onSubmit,
-  onStop,
   submitLabel,
+  autoFocus,
 }: AskUserQuestionsPanelProps) {
   const { t } = useTranslation("agent");
 
@@ -60,11 +62,22 @@ export function AskUserQuestionsPanel({
     else onSelectionChange(chosen ? [] : [id]);
   }
 
+  const answers = useRef<HTMLFieldSetElement>(null);
+  useEffect(() => {
+    if (autoFocus) answers.current?.querySelector<HTMLElement>(ANSWER)?.focus();
+  }, [autoFocus]);
+
+  function moveAmongAnswers(event: KeyboardEvent) {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (!step) return;
+    event.preventDefault();
+    const all = [...(answers.current?.querySelectorAll<HTMLElement>(ANSWER) ?? [])];
+    const at = all.indexOf(event.target as HTMLElement);
+    all[(at + step + all.length) % all.length]?.focus();
+  }
+
   return (
-    <section
-      aria-label={question}
-      className="flex max-h-[60vh] flex-col rounded-3xl bg-popover py-3 shadow-md"
-    >
+    <>
       <div className="flex items-start gap-2 px-4">
         <div className="min-w-0 flex-1 py-0.5">
           <h2 className="font-semibold [overflow-wrap:anywhere]">{question}</h2>
@@ -73,13 +86,19 @@ export function AskUserQuestionsPanel({
         {pager && <span className="py-1 text-muted-foreground text-xs tabular-nums">{pager}</span>}
         <IconButton icon={X} label={t("chat.close")} size="xs" tooltip={false} onClick={onCancel} />
       </div>
-      <div className="mt-2.5 flex min-h-0 flex-col gap-2 overflow-y-auto px-4 py-px">
+      <fieldset
+        ref={answers}
+        aria-label={question}
+        className="mt-2.5 flex min-h-0 flex-col gap-2 overflow-y-auto px-4 py-px"
+        onKeyDown={moveAmongAnswers}
+      >
         {options.map((option) => {
           const chosen = selectedIds.includes(option.id);
           return (
             <button
               key={option.id}
               type="button"
+              data-answer
               aria-pressed={chosen}
               disabled={option.disabled}
               className={classNames(
@@ -107,6 +126,7 @@ export function AskUserQuestionsPanel({
           <label className="flex items-center gap-3 rounded-lg px-3 py-2 inset-ring inset-ring-border focus-within:inset-ring-ring">
             <span className="font-medium">{t("chat.other")}</span>
             <input
+              data-answer
               className="min-w-0 flex-1 bg-transparent outline-none"
               value={otherValue}
               maxLength={otherMaxLength}
@@ -118,9 +138,8 @@ export function AskUserQuestionsPanel({
             </span>
           </label>
         )}
-      </div>
+      </fieldset>
       <div className="mt-3 flex justify-end gap-2 px-4">
-        <StopButton onStop={onStop} />
         <Button onClick={onCancel}>{t("common.cancel")}</Button>
         <Button
           variant="primary"
@@ -130,6 +149,6 @@ export function AskUserQuestionsPanel({
           {submitLabel}
         </Button>
       </div>
-    </section>
+    </>
   );
 }

@@ -1,6 +1,7 @@
 import type { ElicitationMessage, PermissionMessage } from "#service-api/messages.ts";
 import { useRespondElicitation, useRespondPermission } from "../../queries/answer-request.ts";
 import { readAskedFor } from "./asked-for.ts";
+import type { PromptField } from "./asking-panel.tsx";
 import { ElicitationStepper } from "./elicitation-stepper.tsx";
 import { PermissionPanel } from "./permission-panel.tsx";
 import { readPermissionScope } from "./permission-scope.ts";
@@ -9,12 +10,12 @@ import { readPermissionScope } from "./permission-scope.ts";
 export function PendingRequestPanel({
   conversationId,
   request,
-  onStop,
+  field,
 }: {
   conversationId: string;
   request: PermissionMessage | ElicitationMessage;
-  /** Ends the turn that asks. */
-  onStop(): void;
+  /** Stays under the panel; whoever has answered goes on writing there. */
+  field: PromptField;
 }) {
   const { mutate: respondPermission } = useRespondPermission(conversationId);
   const { mutate: respondElicitation } = useRespondElicitation(conversationId);
@@ -24,8 +25,11 @@ export function PendingRequestPanel({
       <ElicitationStepper
         message={request.message}
         questions={request.questions}
-        onSubmit={(action, content) => respondElicitation({ requestId, action, content })}
-        onStop={onStop}
+        field={field}
+        onSubmit={(action, content) => {
+          field.focus();
+          respondElicitation({ requestId, action, content });
+        }}
       />
     );
   }
@@ -34,8 +38,11 @@ export function PendingRequestPanel({
       {...readAskedFor(request)}
       {...readPermissionScope(request.rawInput)}
       options={request.options}
-      onSelect={(optionId) => respondPermission({ requestId, optionId })}
-      onStop={onStop}
+      field={field}
+      onSelect={(optionId) => {
+        field.focus();
+        respondPermission({ requestId, optionId });
+      }}
     />
   );
 }

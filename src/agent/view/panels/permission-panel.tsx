@@ -1,5 +1,4 @@
 import { Check, CheckCheck, ChevronDown, ShieldAlert, X } from "lucide-react";
-import { useEffect, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { DiffCard } from "#rich-text/diff/diff-card.tsx";
 import type { PermissionOption } from "#service-api/messages.ts";
@@ -9,13 +8,9 @@ import { ButtonGroup } from "#ui/button-group.tsx";
 import { Icon, type IconSource } from "#ui/icon.tsx";
 import { KeyHint } from "#ui/key-hint.tsx";
 import { Menu, MenuItem } from "#ui/menu.tsx";
-import { pageKeyIsFree } from "#ui/page-keys.ts";
 import type { AskedFor } from "./asked-for.ts";
+import { AskingPanel, type PromptField } from "./asking-panel.tsx";
 import type { PermissionScope } from "./permission-scope.ts";
-import { StopButton } from "./stop-button.tsx";
-
-/** A reader who was just typing must not answer a question that appears under the keys. */
-const KEYS_IGNORED_MS = 300;
 
 const DEFAULT_LABELS: Record<string, string> = {
   allow_once: "chat.permissionAllowOnce",
@@ -29,10 +24,13 @@ const PERMISSION_KIND_ICONS: Record<string, IconSource> = { allow_once: Check, a
 /** Kinds of calls whose verb stands before what they want to do. */
 const PERMISSION_VERB_KINDS = ["edit", "read", "execute", "search", "fetch"];
 
+/** The keys work only while the panel has the focus. */
+const KEY_HINT = "-mr-1 opacity-40 group-focus/asking:opacity-100";
+
 interface PermissionPanelProps extends AskedFor, PermissionScope {
   options: PermissionOption[];
+  field: PromptField;
   onSelect(optionId: string): void;
-  onStop(): void;
 }
 
 /** What an agent wants to do, and the user's word on it. */
@@ -45,8 +43,8 @@ export function PermissionPanel({
   requesterAgentName,
   scope,
   options,
+  field,
   onSelect,
-  onStop,
 }: PermissionPanelProps) {
   const { t } = useTranslation("agent");
   const { t: toolText } = useTranslation("harness-presentation");
@@ -54,11 +52,7 @@ export function PermissionPanel({
   const rejectOptions = options.filter((option) => !isAllowKind(option));
   const primaryAllow = allowOptions.find((option) => option.kind === "allow_once") ?? allowOptions[0];
   const primaryReject = rejectOptions.find((option) => option.kind === "reject_once") ?? rejectOptions[0];
-  const acceptsKeys = useSettledAfter(KEYS_IGNORED_MS);
-  usePageKeys({
-    Enter: primaryAllow && (() => acceptsKeys() && onSelect(primaryAllow.optionId)),
-    Escape: primaryReject && (() => acceptsKeys() && onSelect(primaryReject.optionId)),
-  });
+  const verb = PERMISSION_VERB_KINDS.includes(toolKind) && toolText(`toolCall.${toolKind}.verb`);
 
   function label(option: PermissionOption): string {
     if (option.name && option.name === scope?.subagentLabel) return t("chat.permissionScopeSubagent");
@@ -68,16 +62,16 @@ export function PermissionPanel({
     return t(DEFAULT_LABELS[option.kind] ?? "chat.permissionRejectOnce");
   }
 
-  /** A key press that presses a focused button counts as a click without a pointer. */
-  const choose = (option: PermissionOption) => (event: { detail: number }) => {
-    if (event.detail === 0 && !acceptsKeys()) return;
-    onSelect(option.optionId);
-  };
-
   return (
-    <section
-      aria-label={t("workspace.permissionTitle")}
-      className="rounded-3xl bg-popover px-4 pt-3.5 pb-3 shadow-md"
+    <AskingPanel
+      label={t("workspace.permissionTitle")}
+      spoken={[t("workspace.permissionTitle"), verb, title, detail].filter(Boolean).join(" · ")}
+      field={field}
+      keys={{
+        Enter: primaryAllow && (() => onSelect(primaryAllow.optionId)),
+        Escape: primaryReject && (() => onSelect(primaryReject.optionId)),
+      }}
+      className="px-4 pt-3.5 pb-3"
     >
       <div className="flex items-center gap-2">
         <Icon of={ShieldAlert} className="text-warning" />
@@ -87,9 +81,7 @@ export function PermissionPanel({
         )}
       </div>
       <p className="mt-1.5 whitespace-pre-line [overflow-wrap:anywhere]">
-        {PERMISSION_VERB_KINDS.includes(toolKind) && (
-          <span className="mr-2 text-muted-foreground">{toolText(`toolCall.${toolKind}.verb`)}</span>
-        )}
+        {verb && <span className="mr-2 text-muted-foreground">{verb}</span>}
         {title}
       </p>
       {detail && (
@@ -104,29 +96,27 @@ export function PermissionPanel({
         </div>
       ))}
       <div className="mt-3 flex flex-wrap justify-end gap-2">
-        <StopButton onStop={onStop} />
         {rejectOptions.map((option) => (
           <Button
             key={option.optionId}
             icon={X}
             title={option.name || label(option)}
-            onClick={choose(option)}
+            onClick={() => onSelect(option.optionId)}
           >
             {label(option)}
-            {option === primaryReject && <KeyHint keys={["Esc"]} className="-mr-1" />}
+            {option === primaryReject && <KeyHint keys={["Esc"]} className={KEY_HINT} />}
           </Button>
         ))}
         {primaryAllow && (
           <ButtonGroup>
             <Button
               variant="primary"
-              autoFocus
               icon={iconOf(primaryAllow)}
               title={primaryAllow.name || label(primaryAllow)}
-              onClick={choose(primaryAllow)}
+              onClick={() => onSelect(primaryAllow.optionId)}
             >
               {label(primaryAllow)}
-              <KeyHint keys={["↵"]} className="-mr-1" />
+              <KeyHint keys={["↵"]} className={KEY_HINT} />
             </Button>
             {allowOptions.length > 1 && (
               <Menu
@@ -155,7 +145,7 @@ export function PermissionPanel({
           </ButtonGroup>
         )}
       </div>
-    </section>
+    </AskingPanel>
   );
 }
 
@@ -165,27 +155,4 @@ function isAllowKind(option: PermissionOption): boolean {
 
 function iconOf(option: PermissionOption): IconSource {
   return PERMISSION_KIND_ICONS[option.kind] ?? X;
-}
-
-/** Keys that work wherever the focus is, as long as nothing else on the page needs them. */
-function usePageKeys(actions: Record<string, (() => void) | undefined | false>): void {
-  useEffect(() => {
-    function onKeyDown(event: KeyboardEvent) {
-      const action = !event.metaKey && !event.ctrlKey && !event.altKey && actions[event.key];
-      if (!action || !pageKeyIsFree(event)) return;
-      event.preventDefault();
-      action();
-    }
-    document.addEventListener("keydown", onKeyDown);
-    return () => document.removeEventListener("keydown", onKeyDown);
-  });
-}
-
-/** Whether so much time has passed since the component appeared. */
-function useSettledAfter(milliseconds: number): () => boolean {
-  const shownAt = useRef(0);
-  useEffect(() => {
-    shownAt.current = performance.now();
-  }, []);
-  return () => performance.now() - shownAt.current >= milliseconds;
 }
