@@ -1,7 +1,7 @@
 import { IpcChannels } from "#bridge/channels.ts";
 import type { DesktopShell } from "#shell/port.ts";
 import { APP_NAME, BUILD_COMMIT, PATHS } from "./build.ts";
-import { errorText } from "./log/bounded-fields.ts";
+import { errorText, serializeError } from "./log/bounded-fields.ts";
 import { appendDesktopLog, appendPageLog, desktopLogDir } from "./log/desktop-log.ts";
 import { ensureUserPath } from "./login-shell-path.ts";
 import { registerNotificationIpc } from "./notifications/notifications.ts";
@@ -52,12 +52,14 @@ export async function initializeApp(
   serverReady.catch(async (error) => {
     // Whoever closes the window during the start has ended it, and needs no news of that.
     if (isEnding()) return;
-    appendDesktopLog("server.ensure.failed", { error }, "fatal");
+    appendDesktopLog("server.ensure.failed", { error: serializeError(error) }, "fatal");
     await dialogs.showError(APP_NAME, `Failed to start the background service.\n\n${errorText(error)}`);
     app.quit();
   });
   app.onActivate(() => {
-    ensureWindow().catch((error) => appendDesktopLog("window.create.failed", { error }, "error"));
+    ensureWindow().catch((error) =>
+      appendDesktopLog("window.create.failed", { error: serializeError(error) }, "error"),
+    );
   });
   try {
     await window;
@@ -86,6 +88,6 @@ async function completePath(): Promise<void> {
   try {
     appendDesktopLog("plugins.path.resolved", { ...(await ensureUserPath()) });
   } catch (error) {
-    appendDesktopLog("plugins.path.failed", { error }, "warn");
+    appendDesktopLog("plugins.path.failed", { error: serializeError(error) }, "warn");
   }
 }

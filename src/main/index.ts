@@ -4,6 +4,7 @@ import { createChromiumShell } from "#shell/chromium.ts";
 import { initializeApp } from "./app.ts";
 import { APP_NAME, APP_VERSION, PACKAGED, PATHS, RUN_AS_SCRIPT_VARIABLE } from "./build.ts";
 import { ensurePackagedResourcesTrusted } from "./integrity/packaged-resources.ts";
+import { serializeError } from "./log/bounded-fields.ts";
 import { appendDesktopLog } from "./log/desktop-log.ts";
 import { installQuitHandling } from "./quit.ts";
 import { CRASH_DUMPS_DIR, installCrashReporter } from "./recovery/crash-reporter.ts";
@@ -22,9 +23,11 @@ delete process.env.MALLOC_MMAP_THRESHOLD_;
 
 appendDesktopLog("main.bootstrap", { pid: process.pid });
 installCrashReporter();
-process.on("uncaughtException", (error) => appendDesktopLog("main.uncaughtException", { error }, "fatal"));
+process.on("uncaughtException", (error) =>
+  appendDesktopLog("main.uncaughtException", { error: serializeError(error) }, "fatal"),
+);
 process.on("unhandledRejection", (reason) =>
-  appendDesktopLog("main.unhandledRejection", { reason }, "error"),
+  appendDesktopLog("main.unhandledRejection", { reason: serializeError(reason) }, "error"),
 );
 // The terminal that the program was started from may be closed before it.
 for (const output of [process.stdout, process.stderr]) output.on("error", () => undefined);
@@ -62,7 +65,7 @@ if (await shell.app.acquireSingleInstance()) {
     installGpuCrashRecovery(shell, isAccelerated, quitting.exitForRestart);
     await initializeApp(shell, service, quitting);
   } catch (error) {
-    appendDesktopLog("app.initialize.failed", { error }, "fatal");
+    appendDesktopLog("app.initialize.failed", { error: serializeError(error) }, "fatal");
     console.error("Failed to initialize app:", error);
     shell.app.quit();
   }

@@ -1,4 +1,5 @@
 import type { DesktopShell } from "#shell/port.ts";
+import { serializeError } from "./log/bounded-fields.ts";
 import { appendDesktopLog } from "./log/desktop-log.ts";
 
 export type RestartReason = "user-requested" | "early-startup-gpu-crash" | "gpu-crash-loop";
@@ -15,7 +16,7 @@ export function installQuitHandling({ app }: Pick<DesktopShell, "app">, stopServ
       await stopServer();
     } catch (error) {
       // What can't be stopped must not keep the program from ending.
-      appendDesktopLog("server.stop.failed", { error }, "error");
+      appendDesktopLog("server.stop.failed", { error: serializeError(error) }, "error");
     }
     serverStopState = "done";
   }

@@ -37,7 +37,7 @@ function SearchPalette({ open, onOpenChange, onNavigate, onNewConversation }: Co
   const [typed, setTyped] = useState("");
   const text = useDebouncedValue(typed, TYPING_PAUSE_MS);
   const isSearching = text.trim() !== "";
-  const search = useConversationSearch(text);
+  const search = useConversationSearch(text, open);
   const recent = useRecentConversations(RECENT_COUNT, open && !isSearching);
 
   function choose(action: () => void) {

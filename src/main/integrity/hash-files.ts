@@ -4,11 +4,14 @@ import { threadScript } from "../build.ts";
 export const VERIFY_CONCURRENCY = 4;
 const PROGRESS_INTERVAL_MS = 5000;
 
-export interface HashedFile {
-  /** The file's place in the list. */
-  index: number;
+export interface Digest {
   size: number;
   sha256: string;
+}
+
+export interface HashedFile extends Digest {
+  /** The file's place in the list. */
+  index: number;
   statMs: number;
   hashMs: number;
 }
@@ -22,6 +25,8 @@ export interface HashProgress {
 /** What the threads share. */
 export interface HashJob {
   files: string[];
+  /** What each file should be; no thread takes another file once one of them differs. */
+  expected: Digest[] | undefined;
   counters: Record<"taken" | "doneFiles" | "doneBytes", BigInt64Array>;
 }
 
@@ -32,9 +37,10 @@ export interface HashJob {
 export async function hashFiles(
   files: string[],
   onProgress: (progress: HashProgress) => void = () => undefined,
+  expected?: Digest[],
 ): Promise<HashedFile[]> {
   const counters = { taken: newCounter(), doneFiles: newCounter(), doneBytes: newCounter() };
-  const workerData: HashJob = { files, counters };
+  const workerData: HashJob = { files, expected, counters };
   const timer = setInterval(() => {
     onProgress({
       completedFiles: Number(counters.doneFiles[0]),

@@ -9,7 +9,7 @@ const CHUNK_BYTES = 1024 * 1024;
 /** Whatever opens the window goes first; with much more, a busy machine would keep the service waiting for long. */
 const NICENESS = 5;
 
-const { files, counters } = workerData as HashJob;
+const { files, expected, counters } = workerData as HashJob;
 const chunk = Buffer.allocUnsafe(CHUNK_BYTES);
 const hashed: HashedFile[] = [];
 
@@ -24,6 +24,10 @@ for (;;) {
   hashed.push(file);
   Atomics.add(counters.doneFiles, 0, 1n);
   Atomics.add(counters.doneBytes, 0, BigInt(file.size));
+  const wanted = expected?.[index] ?? file;
+  if (file.size !== wanted.size || file.sha256 !== wanted.sha256) {
+    Atomics.store(counters.taken, 0, BigInt(files.length));
+  }
 }
 parentPort?.postMessage(hashed);
 

@@ -1,7 +1,12 @@
 import { readFile } from "node:fs/promises";
 import { type TimingSink, timeStartupPhase } from "../log/startup-phase.ts";
 import { type HashedFile, hashFiles, VERIFY_CONCURRENCY } from "./hash-files.ts";
-import { type IntegrityManifest, parseIntegrityManifest, resolveManifestEntry } from "./manifest.ts";
+import {
+  type IntegrityEntry,
+  type IntegrityManifest,
+  parseIntegrityManifest,
+  resolveManifestEntry,
+} from "./manifest.ts";
 import { verifyNativeTrust } from "./native-trust.ts";
 import { collectScopePaths } from "./scope-files.ts";
 
@@ -87,13 +92,16 @@ async function verifyDigests(
 ): Promise<void> {
   const files = entries.map(({ path }) => resolveManifestEntry(resourceRoot, path));
   const hashed = await timeStartupPhase(onTiming, "resources.integrity.hash", () =>
-    hashFiles(files, (progress) => onTiming("resources.integrity.hash.progress", { ...progress })),
+    hashFiles(files, (progress) => onTiming("resources.integrity.hash.progress", { ...progress }), entries),
   );
-  const measured = entries.map(({ path }, index) => ({ path, ...(hashed[index] as HashedFile) }));
+  const measured = hashed.map((file) => {
+    const entry = entries[file.index] as IntegrityEntry;
+    return { ...file, path: entry.path, entry };
+  });
   onTiming("resources.integrity.hash.summary", summarize(measured));
-  for (const [index, { path, size, sha256 }] of entries.entries()) {
-    if (hashed[index]?.size !== size) throw new Error(`resource integrity size mismatch: ${path}`);
-    if (hashed[index]?.sha256 !== sha256) throw new Error(`resource integrity hash mismatch: ${path}`);
+  for (const { entry, size, sha256 } of measured) {
+    if (size !== entry.size) throw new Error(`resource integrity size mismatch: ${entry.path}`);
+    if (sha256 !== entry.sha256) throw new Error(`resource integrity hash mismatch: ${entry.path}`);
   }
 }
 

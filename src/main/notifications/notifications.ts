@@ -2,6 +2,7 @@
 import { IpcChannels } from "#bridge/channels.ts";
 import type { DesktopNotification, NotificationActivation } from "#bridge/desktop.ts";
 import type { DesktopShell, ShellWindow } from "#shell/port.ts";
+import { serializeError } from "../log/bounded-fields.ts";
 import { appendDesktopLog } from "../log/desktop-log.ts";
 import { raiseFirstWindow } from "../window/main-window.ts";
 import { isKindEnabled, readNotificationSettings, writeNotificationSetting } from "./preferences.ts";
@@ -64,5 +65,5 @@ export function shouldSuppress(
 }
 
 function reportFailure(error: unknown): void {
-  appendDesktopLog("notification.show.failed", { error }, "error");
+  appendDesktopLog("notification.show.failed", { error: serializeError(error) }, "error");
 }

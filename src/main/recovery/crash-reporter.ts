@@ -2,6 +2,7 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { resolveOrvekDir } from "#harness/data-folder.ts";
 import { PACKAGED } from "../build.ts";
+import { serializeError } from "../log/bounded-fields.ts";
 import { appendDesktopLog } from "../log/desktop-log.ts";
 
 /** Whatever dies leaves its traces here; they never leave the machine. */
@@ -25,6 +26,6 @@ export function installCrashReporter(): void {
     });
     appendDesktopLog("crashReporter.started", { dir: CRASH_DUMPS_DIR });
   } catch (error) {
-    appendDesktopLog("crashReporter.install.failed", { error }, "error");
+    appendDesktopLog("crashReporter.install.failed", { error: serializeError(error) }, "error");
   }
 }

@@ -1,5 +1,6 @@
 import type { DesktopShell } from "#shell/port.ts";
 import { desktopSettingsFile, writeDesktopSettings } from "../desktop-settings.ts";
+import { serializeError } from "../log/bounded-fields.ts";
 import { appendDesktopLog } from "../log/desktop-log.ts";
 import type { RestartReason } from "../quit.ts";
 import { createCrashLoopCounter } from "./crash-loop-counter.ts";
@@ -41,7 +42,11 @@ export function installGpuCrashRecovery(
       return;
     }
     for (const window of windows.all()) {
-      window.reload().catch((error) => appendDesktopLog("renderer.reload.failed", { error }, "error"));
+      window
+        .reload()
+        .catch((error) =>
+          appendDesktopLog("renderer.reload.failed", { error: serializeError(error) }, "error"),
+        );
     }
   });
 }

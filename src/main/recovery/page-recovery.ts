@@ -1,5 +1,6 @@
 import type { ShellDialogs, ShellWindow } from "#shell/port.ts";
 import { APP_NAME } from "../build.ts";
+import { serializeError } from "../log/bounded-fields.ts";
 import { appendDesktopLog } from "../log/desktop-log.ts";
 import { createCrashLoopCounter } from "./crash-loop-counter.ts";
 
@@ -20,7 +21,7 @@ export function attachRendererCrashRecovery(window: ShellWindow, dialogs: ShellD
     }
     appendDesktopLog("renderer.reload", { reason }, "warn");
     window.reload().catch(async (error) => {
-      appendDesktopLog("renderer.reload.failed", { reason, error }, "error");
+      appendDesktopLog("renderer.reload.failed", { reason, error: serializeError(error) }, "error");
       await giveUp(reason);
       // Nothing is left on the screen that the user could close, for instance after his desktop has ended.
       await window.close();

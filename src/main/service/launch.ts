@@ -5,7 +5,7 @@ import { errorText } from "../log/bounded-fields.ts";
 import { appendDesktopLog, serverStdoutLogStream, startupId } from "../log/desktop-log.ts";
 import { CRASH_REPORT_FLAGS } from "../recovery/crash-reporter.ts";
 
-const TURN_INACTIVITY_MS = "600000";
+export const TURN_INACTIVITY_MS = 600_000;
 const LISTENING_MESSAGE_TIMEOUT_MS = 15_000;
 
 /** Starts the service as the leader of a process group of its own, so that a stop reaches all that it started. */
@@ -35,13 +35,13 @@ function packagedEnvironment(port: number): NodeJS.ProcessEnv {
     PORT: String(port),
     ORVEK_BUILD_COMMIT: BUILD_COMMIT,
     ORVEK_STARTUP_ID: startupId,
-    ACP_TURN_INACTIVITY_MS: TURN_INACTIVITY_MS,
+    ACP_TURN_INACTIVITY_MS: String(TURN_INACTIVITY_MS),
     ORVEK_NATIVE_BINDING: PATHS.nativeBinding,
   };
 }
 
 function developmentEnvironment(port: number): NodeJS.ProcessEnv {
-  return { ACP_TURN_INACTIVITY_MS: TURN_INACTIVITY_MS, ...process.env, PORT: String(port) };
+  return { ACP_TURN_INACTIVITY_MS: String(TURN_INACTIVITY_MS), ...process.env, PORT: String(port) };
 }
 
 /** The port on which the service says that it listens. */

@@ -12,7 +12,7 @@ import {
 } from "./address.ts";
 import { buildBuiltinSettings } from "./builtin-settings.ts";
 import { checkServerHealth } from "./health.ts";
-import { spawnService, waitForListeningPort } from "./launch.ts";
+import { spawnService, TURN_INACTIVITY_MS, waitForListeningPort } from "./launch.ts";
 import { createRestartPolicy } from "./restart-policy.ts";
 import { createServiceSupervisor } from "./supervisor.ts";
 
@@ -37,6 +37,7 @@ export function createBackgroundService(showError: (text: string) => void) {
       packaged: PACKAGED,
       serverEntry: PATHS.serviceEntry,
       nativeBinding: PATHS.nativeBinding ?? null,
+      inactivityTimeoutMs: TURN_INACTIVITY_MS,
     });
     const settings = await timeStartupPhase(appendDesktopLog, "server.builtinSettings", () =>
       JSON.stringify(buildBuiltinSettings()),

@@ -1,6 +1,7 @@
 import { ORVEK_APP_HOST, ORVEK_APP_SCHEME } from "#service-api/origins.ts";
 import type { DesktopShell } from "#shell/port.ts";
 import { DEV_SERVER_URL } from "../build.ts";
+import { serializeError } from "../log/bounded-fields.ts";
 import { appendDesktopLog } from "../log/desktop-log.ts";
 
 const SAFE_EXTERNAL_PROTOCOLS = new Set(["http:", "https:"]);
@@ -26,7 +27,9 @@ export function installNavigationGuard(shell: DesktopShell): void {
     appendDesktopLog("nav.external", { url, via });
     shell.app
       .openExternal(url)
-      .catch((error) => appendDesktopLog("nav.external.failed", { url, error }, "warn"));
+      .catch((error) =>
+        appendDesktopLog("nav.external.failed", { url, error: serializeError(error) }, "warn"),
+      );
   };
   shell.windows.onWindowOpen((url) => route(url, "window-open"));
   shell.windows.setNavigationGuard(

@@ -1,4 +1,5 @@
 import type { ShellWindow } from "#shell/port.ts";
+import { serializeError } from "../log/bounded-fields.ts";
 import { appendDesktopLog } from "../log/desktop-log.ts";
 
 const STARTUP_SNAPSHOT_DELAY_MS = 5000;
@@ -43,7 +44,7 @@ async function takeSnapshot(window: ShellWindow): Promise<void> {
       appendDesktopLog("renderer.whiteScreenSuspected", { windowId, snapshot: whole }, "warn");
     }
   } catch (error) {
-    appendDesktopLog("renderer.snapshot.failed", { windowId, error }, "warn");
+    appendDesktopLog("renderer.snapshot.failed", { windowId, error: serializeError(error) }, "warn");
   }
 }
 

@@ -7,6 +7,7 @@ import { dirname, join } from "node:path";
 import { IpcChannels } from "#bridge/channels.ts";
 import type { ThemeSource } from "#bridge/desktop.ts";
 import type { DesktopShell } from "#shell/port.ts";
+import { serializeError } from "../log/bounded-fields.ts";
 import { appendDesktopLog } from "../log/desktop-log.ts";
 
 const THEME_SOURCES: readonly ThemeSource[] = ["system", "light", "dark"];
@@ -26,7 +27,7 @@ export function followThemeSource({ app, windows }: DesktopShell): void {
       mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
       writeFileSync(file, chosen);
     } catch (error) {
-      appendDesktopLog("window.theme.notKept", { file, error }, "warn");
+      appendDesktopLog("window.theme.notKept", { file, error: serializeError(error) }, "warn");
     }
   });
 }

@@ -57,5 +57,5 @@ function fileName(path: string): string {
 }
 
 function refusal(status: number, body: string): SchemeResponse {
-  return { status, headers: { "content-type": "text/plain" }, body };
+  return { status, headers: { "content-type": "text/plain", "access-control-allow-origin": "*" }, body };
 }

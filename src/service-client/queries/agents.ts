@@ -43,8 +43,12 @@ export function useAgentInit(agentId: string | undefined) {
     queryFn: async () => (await api.initializeAgent(agentId ?? "")) ?? null,
     enabled: Boolean(agentId),
     retry: 2,
+    refetchOnWindowFocus: ONLY_AFTER_FAILURE,
   });
 }
+
+/** Asking an agent starts it, which a look at the window is no reason for. */
+const ONLY_AFTER_FAILURE = (query: { state: { status: string } }) => query.state.status === "error";
 
 /** What the agent offers in a folder, before there is a conversation. */
 export function useAgentSessionInfo(agentId: string | undefined, cwd: string | undefined, enabled = true) {
@@ -54,6 +58,7 @@ export function useAgentSessionInfo(agentId: string | undefined, cwd: string | u
     queryFn: () => api.getAgentSessionInfo(agentId ?? "", cwd),
     enabled: Boolean(agentId) && enabled,
     placeholderData: keepPreviousData,
+    refetchOnWindowFocus: ONLY_AFTER_FAILURE,
   });
 }
 

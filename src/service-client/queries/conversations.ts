@@ -24,12 +24,12 @@ export function useWorkspaceConversations(workspaceId: string, enabled: boolean,
   });
 }
 
-export function useConversationSearch(query: string) {
+export function useConversationSearch(query: string, enabled: boolean) {
   const api = useAcpApiClient();
   return useInfiniteQuery({
     ...pagedByOffset((offset) => api.searchConversations(query, offset, SEARCH_PAGE_SIZE)),
     queryKey: acpQueryKeys.conversationSearch(query),
-    enabled: query.trim() !== "",
+    enabled: enabled && query.trim() !== "",
     placeholderData: keepPreviousData,
   });
 }

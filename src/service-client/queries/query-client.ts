@@ -1,4 +1,4 @@
-import { QueryClient } from "@tanstack/react-query";
+import { focusManager, QueryClient } from "@tanstack/react-query";
 import { isNonRetryableHttpError } from "../client/service-errors.ts";
 
 const MAX_RETRIES = 3;
@@ -7,6 +7,16 @@ const MAX_RETRIES = 3;
 const networkMode = "always";
 
 export function createQueryClient(): QueryClient {
+  // By itself it hears only of a window that was hidden, not of one that stood beside an editor or a terminal.
+  focusManager.setEventListener((onFocus) => {
+    const hear = () => onFocus();
+    addEventListener("focus", hear);
+    document.addEventListener("visibilitychange", hear);
+    return () => {
+      removeEventListener("focus", hear);
+      document.removeEventListener("visibilitychange", hear);
+    };
+  });
   return new QueryClient({
     defaultOptions: {
       queries: {
