@@ -42,7 +42,14 @@ export function createChromiumShell(settings: ShellSettings): DesktopShell {
   });
   const colorScheme = new ColorScheme();
   const product = `${name.replaceAll(" ", "")}/${version}`;
-  const windows = new ChromiumWindows({ product, browser, schemes, navigation, colorScheme });
+  const windows = new ChromiumWindows({
+    product,
+    inDevelopment: !packaged,
+    browser,
+    schemes,
+    navigation,
+    colorScheme,
+  });
   const instance = new SingleInstance(folders.userData);
   const quitting = new Quitting(settings.relaunchCommand, () => browser.close());
 

@@ -8,6 +8,13 @@ export const HARNESS_META_KEYS = [OPENCODE_AGENT_ID, CLAUDE_CODE_AGENT_ID, PI_AC
 
 export const TERMINAL_OUTPUT_META_KEY = "terminal_output";
 
+/** What the user said to a call that asked first; written by the service, since agents report a refusal as a failure. */
+export const USER_ANSWER_META_KEY = "orvekAnswer";
+
+export function wasRefused(toolCall: unknown): boolean {
+  return metaEntry(toolCall, USER_ANSWER_META_KEY)?.refused === true;
+}
+
 /** The entry that `record._meta` holds under `key`, when it is a record. */
 export function metaEntry(record: unknown, key: string): Record<string, unknown> | undefined {
   if (!isPlainObject(record) || !isPlainObject(record._meta)) return undefined;

@@ -85,6 +85,17 @@ test("a letter typed at a panel goes on in the field", async () => {
   expect(await panel().isVisible()).toBe(true);
 });
 
+test("a question is answered by keyboard alone", async () => {
+  await ask("ask Which? / North / South");
+  await page.getByRole("button", { name: "South" }).waitFor();
+  await wait(1000);
+  for (const key of ["ArrowDown", "Enter", "ArrowDown", "Tab", "Tab", "Enter"])
+    await page.keyboard.press(key);
+  await page.getByText('"content":{"question_0":"South"}').waitFor();
+  await page.keyboard.type("Thanks");
+  expect(await written()).toBe("Thanks");
+});
+
 test("quick clicks mean what was there at the first one", async () => {
   await ask("ask-permission touch once", "ask-permission touch twice", "silence");
   await panel().waitFor();

@@ -136,7 +136,8 @@ function Talk({
               onValueChange={keepDraft}
               placeholder={placeholder}
               canSend={!isLoading}
-              isStreaming={effectiveProcessing}
+              // Whoever asks is in the middle of a turn, also for a window that was opened later.
+              isStreaming={effectiveProcessing || request !== undefined}
               isCancelling={runtime.status === "cancelling"}
               onSend={(text) =>
                 sendInto(

@@ -1,6 +1,6 @@
 import { ORVEK_APP_HOST, ORVEK_APP_SCHEME } from "#service-api/origins.ts";
 import type { DesktopShell } from "#shell/port.ts";
-import { DEV_SERVER_URL } from "../build.ts";
+import { APP_NAME, DEV_SERVER_URL } from "../build.ts";
 import { serializeError } from "../log/bounded-fields.ts";
 import { appendDesktopLog } from "../log/desktop-log.ts";
 
@@ -25,11 +25,11 @@ export function installNavigationGuard(shell: DesktopShell): void {
       return;
     }
     appendDesktopLog("nav.external", { url, via });
-    shell.app
-      .openExternal(url)
-      .catch((error) =>
-        appendDesktopLog("nav.external.failed", { url, error: serializeError(error) }, "warn"),
-      );
+    shell.app.openExternal(url).catch((error) => {
+      appendDesktopLog("nav.external.failed", { url, error: serializeError(error) }, "warn");
+      // Its text can be copied.
+      return shell.dialogs.showError(APP_NAME, `This address could not be opened in a browser:\n\n${url}`);
+    });
   };
   shell.windows.onWindowOpen((url) => route(url, "window-open"));
   shell.windows.setNavigationGuard(

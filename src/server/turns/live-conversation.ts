@@ -1,7 +1,9 @@
 import { randomUUID } from "node:crypto";
 import type { ConversationStatus, PendingQueueItem } from "#service-api/conversations.ts";
 import type { ConversationFrame } from "#service-api/events.ts";
-import type { SessionUpdate, UserMessage } from "#service-api/messages.ts";
+import type { PermissionToolCall, SessionUpdate, UserMessage } from "#service-api/messages.ts";
+import { USER_ANSWER_META_KEY } from "#transcript/harness-meta.ts";
+import { mergeToolCallMeta } from "#transcript/tool-call.ts";
 import type { AgentSessionEvents } from "../agents/port.ts";
 import type { EventStream } from "../http/event-stream.ts";
 import { ServiceFailure } from "../http/failures.ts";
@@ -265,6 +267,9 @@ export class LiveConversation {
       onActivity: () => this.#turn?.clock.touch(),
       onPermission: async (request) => {
         const answer = this.#turn?.isStopping ? undefined : await this.ask("permission", request).answer;
+        const chosen = request.options.find(({ optionId }) => optionId === answer?.optionId);
+        if (request.toolCall && chosen?.kind.startsWith("reject"))
+          this.#takeUpdate(refusedCall(request.toolCall));
         return { optionId: answer?.optionId };
       },
       onElicitation: async (request) => {
@@ -340,4 +345,11 @@ export class LiveConversation {
       else goOn();
     });
   }
+}
+
+/** Keeps the user's word in the transcript. Some agents tell of a call only once it is allowed. */
+function refusedCall({ _meta, ...call }: PermissionToolCall): SessionUpdate {
+  const answer = { [USER_ANSWER_META_KEY]: { refused: true } };
+  const meta = mergeToolCallMeta(_meta, answer);
+  return { ...call, sessionUpdate: "tool_call_update", status: "failed", _meta: meta } as SessionUpdate;
 }

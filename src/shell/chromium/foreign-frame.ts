@@ -11,6 +11,7 @@ import type { Navigation } from "./navigation.ts";
 import type { Session } from "./pipe.ts";
 
 export interface FrameSurroundings {
+  readonly inDevelopment: boolean;
   readonly navigation: Navigation;
   readonly colorScheme: ColorScheme;
 }
@@ -41,7 +42,7 @@ export class ForeignFrame {
       repeatBlockedCookies(session),
       session.send("Runtime.addBinding", { name: HOST_LINK }),
       session.send("Page.addScriptToEvaluateOnNewDocument", {
-        source: foreignDocumentScript(),
+        source: foreignDocumentScript(this.#around.inDevelopment),
         // After an error the browser shows the frame only when its document is there.
         runImmediately: true,
       }),

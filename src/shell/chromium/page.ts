@@ -25,6 +25,7 @@ export interface PageOwner {
   readonly events: WindowEvents;
   readonly around: {
     readonly product: string;
+    readonly inDevelopment: boolean;
     readonly schemes: Schemes;
     readonly navigation: Navigation;
     readonly colorScheme: ColorScheme;
@@ -206,8 +207,10 @@ export class Page implements LoadingRules {
     if (this.#scriptId) {
       await session.send("Page.removeScriptToEvaluateOnNewDocument", { identifier: this.#scriptId });
     }
-    const { preload, pageArguments } = this.#owner.options;
-    const source = documentScript({ origin, preload, pageArguments });
+    const { options, around } = this.#owner;
+    const { preload, pageArguments } = options;
+    const { inDevelopment } = around;
+    const source = documentScript({ origin, preload, pageArguments, inDevelopment });
     const script = await session.send("Page.addScriptToEvaluateOnNewDocument", { source });
     this.#scriptId = script.identifier;
   }

@@ -13,6 +13,7 @@ import { WindowEvents } from "./window-events.ts";
 export interface WindowSurroundings {
   /** The program's name and version, as browsers name themselves. */
   readonly product: string;
+  readonly inDevelopment: boolean;
   readonly browser: Browser;
   readonly channels: Channels;
   readonly schemes: Schemes;

@@ -11,12 +11,15 @@ export interface TrustedPage {
   origin: string;
   preload: string;
   pageArguments: string[];
+  /** Leaves the browser's tools for developers in reach. */
+  inDevelopment: boolean;
 }
 
 /** The script that every document of a window runs before any of its own. */
 export function documentScript(page: TrustedPage): string {
   return inDocument(
     page.origin,
+    page.inDevelopment,
     `if (window !== top || location.origin !== ${text(page.origin)}) return;
   const elements = new Map();
   const link = (${connectToHost})(tell, ${text(HOST_LINK)}, elements);
@@ -28,18 +31,18 @@ ${page.preload}
 }
 
 /** The same for what pages embed from elsewhere. */
-export function foreignDocumentScript(): string {
-  return inDocument("", `(${reportPlace})(report);`);
+export function foreignDocumentScript(inDevelopment: boolean): string {
+  return inDocument("", inDevelopment, `(${reportPlace})(report);`);
 }
 
-function inDocument(homeOrigin: string, rest: string): string {
+function inDocument(homeOrigin: string, inDevelopment: boolean, rest: string): string {
   return `(() => {
   const tell = globalThis.${HOST_LINK};
   // The script has been here before.
   if (!tell) return;
   delete globalThis.${HOST_LINK};
   const report = (what) => tell(JSON.stringify(what));
-  (${guardDocument})(report, ${text(homeOrigin)});
+  (${guardDocument})(report, ${text(homeOrigin)}, ${inDevelopment});
   ${rest}
 })()`;
 }

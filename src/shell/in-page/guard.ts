@@ -6,9 +6,14 @@ export type GuardReport =
  * Stops a document from opening windows and, in the top page, from leaving its origin; the host hears of the address.
  * Sent into every document as text, so it can use nothing from outside its own body.
  */
-export function guardDocument(report: (report: GuardReport) => void, homeOrigin: string): void {
+export function guardDocument(
+  report: (report: GuardReport) => void,
+  homeOrigin: string,
+  inDevelopment: boolean,
+): void {
   /** What would make the browser open something of its own. */
   const browserKeys = /^(Ctrl [DHJNOPSTU]|F1|F7|Shift Escape)$/i;
+  const developerKeys = /^(F12|Ctrl Shift [CIJ])$/i;
   /** The link whose click would open a window, while it leads to this page instead. */
   let windowLink: { element: Element; url: string } | undefined;
 
@@ -93,8 +98,12 @@ export function guardDocument(report: (report: GuardReport) => void, homeOrigin:
   });
 
   onUnhandled("keydown", (event) => {
-    const held = event.ctrlKey || event.metaKey ? "Ctrl " : event.shiftKey ? "Shift " : "";
-    if (browserKeys.test(held + event.key)) event.preventDefault();
+    const isCommand = event.ctrlKey || event.metaKey;
+    const isForDevelopers = developerKeys.test(
+      (isCommand && event.shiftKey ? "Ctrl Shift " : "") + event.key,
+    );
+    const held = isCommand ? "Ctrl " : event.shiftKey ? "Shift " : "";
+    if (isForDevelopers ? !inDevelopment : browserKeys.test(held + event.key)) event.preventDefault();
   });
 
   // Of the browser's menu an application needs what it offers for texts, links and pictures.

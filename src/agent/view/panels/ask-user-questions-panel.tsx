@@ -89,7 +89,7 @@ export function AskUserQuestionsPanel({
       <fieldset
         ref={answers}
         aria-label={question}
-        className="mt-2.5 flex min-h-0 flex-col gap-2 overflow-y-auto px-4 py-px"
+        className="mt-1.5 flex min-h-0 flex-col gap-2 overflow-y-auto px-4 py-1"
         onKeyDown={moveAmongAnswers}
       >
         {options.map((option) => {
@@ -139,7 +139,7 @@ export function AskUserQuestionsPanel({
           </label>
         )}
       </fieldset>
-      <div className="mt-3 flex justify-end gap-2 px-4">
+      <div className="mt-2 flex justify-end gap-2 px-4">
         <Button onClick={onCancel}>{t("common.cancel")}</Button>
         <Button
           variant="primary"

@@ -78,9 +78,11 @@ function useFocusOnceQuiet(panel: RefObject<HTMLElement | null>, field: PromptFi
       const holder = document.activeElement;
       const isNeededElsewhere = holder && takesText(holder) && !field.contains(holder);
       if (isNeededElsewhere || !field.isEmpty() || layerIsOpen()) return;
-      done.abort();
-      const answer = panel.current?.querySelector<HTMLElement>(ANSWER);
-      (answer ?? panel.current)?.focus();
+      const target = panel.current?.querySelector<HTMLElement>(ANSWER) ?? panel.current;
+      target?.focus();
+      // A busy window may take longer than this to let anybody in.
+      if (document.activeElement === target) done.abort();
+      else waitForQuiet();
     }
     const options = { capture: true, signal: done.signal };
     document.addEventListener("keydown", waitForQuiet, options);

@@ -24,6 +24,9 @@ const PERMISSION_KIND_ICONS: Record<string, IconSource> = { allow_once: Check, a
 /** Kinds of calls whose verb stands before what they want to do. */
 const PERMISSION_VERB_KINDS = ["edit", "read", "execute", "search", "fetch"];
 
+/** "Always allow", "Yes, always" and the like say nothing of their own. */
+const MEANINGLESS_WORDS = 2;
+
 /** The keys work only while the panel has the focus. */
 const KEY_HINT = "-mr-1 opacity-40 group-focus/asking:opacity-100";
 
@@ -60,6 +63,12 @@ export function PermissionPanel({
     const isOneOfSeveral = options.filter((each) => each.kind === option.kind).length > 1;
     if (isOneOfSeveral && option.name) return option.name;
     return t(DEFAULT_LABELS[option.kind] ?? "chat.permissionRejectOnce");
+  }
+
+  /** What "always" means, where the agent says more of it than we do. */
+  function scopeOf(option: PermissionOption): string | undefined {
+    const isTold = label(option) === option.name || option.name.split(/\s+/).length <= MEANINGLESS_WORDS;
+    return option.kind.endsWith("_always") && !isTold ? option.name : undefined;
   }
 
   return (
@@ -135,6 +144,7 @@ export function PermissionPanel({
                   <MenuItem
                     key={option.optionId}
                     icon={iconOf(option)}
+                    description={scopeOf(option)}
                     onSelect={() => onSelect(option.optionId)}
                   >
                     {label(option)}

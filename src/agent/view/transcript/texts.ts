@@ -5,6 +5,7 @@ export const texts = defineLocaleBundle({
   en: {
     chat: {
       interrupted: "Manually stopped",
+      refused: "Rejected",
       taskStopped: "Task stopped",
       stopReasons: {
         user_cancel: "Stopped by user",
@@ -51,6 +52,7 @@ export const texts = defineLocaleBundle({
   cn: {
     chat: {
       interrupted: "手动终止输出",
+      refused: "已拒绝",
       taskStopped: "任务已停止",
       stopReasons: {
         user_cancel: "用户已停止",

@@ -1,3 +1,5 @@
+import { useTranslation } from "react-i18next";
+import { wasRefused } from "#transcript/harness-meta.ts";
 import { isMessageSettled } from "#transcript/message-readers.ts";
 import type { ToolCallView } from "#transcript/tool-calls/readers.ts";
 import { toToolCallView } from "#transcript/tool-calls/tool-call-view.ts";
@@ -18,15 +20,23 @@ export function ToolCallCard({
   /** Its turn has ended: what isn't settled by now never will be. */
   stopped?: boolean;
 }) {
+  const { t } = useTranslation("agent");
   const told = toToolCallView(node.message.raw);
   const unsettled = told.status !== "completed" && told.status !== "failed";
-  const view: ToolCallView = { ...told, streaming, status: unsettled && stopped ? "failed" : told.status };
+  const isRefused = told.status !== "completed" && wasRefused(node.message.raw);
+  const status = isRefused ? "refused" : unsettled && stopped ? "failed" : told.status;
+  const view: ToolCallView = { ...told, streaming, status };
   const presenter = cardPresenter(view, node, streaming);
   const body = presenter.body?.(view);
   return (
     <CollapsibleBlock
       icon={presenter.Icon}
-      label={<presenter.Label view={view} />}
+      label={
+        <>
+          <presenter.Label view={view} />
+          {isRefused && <span className="shrink-0 pl-2 text-xs">{t("chat.refused")}</span>}
+        </>
+      }
       streaming={streaming}
       isCollapsed
       collapsible={body !== null && body !== undefined}

@@ -1,10 +1,12 @@
 import type { TFunction } from "i18next";
 import { memo, type ReactNode, useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
-import type { ConversationMessage } from "#service-api/messages.ts";
-import { deriveEditedFiles, editedFilesFromTurn } from "./edited-files.ts";
+import type { AssistantMessage, ConversationMessage } from "#service-api/messages.ts";
+import { deriveEditedFiles, type EditedFileDiff, editedFilesFromTurn } from "./edited-files.ts";
+import { EditedFilesCard } from "./edited-files-card.tsx";
 import { FoldSection } from "./fold-section.tsx";
 import { formatElapsed } from "./format-time.ts";
+import { MessageFooter } from "./message-footer.tsx";
 import { flattenNodes, messageOf, nodeKey, type TranscriptNode } from "./tool-call-tree.ts";
 import { TranscriptRow } from "./transcript-row.tsx";
 import { finalAnswerIndex, stopHintKey, type Turn } from "./turns.ts";
@@ -37,8 +39,10 @@ export const TurnView = memo(function TurnView({
   useEffect(() => setCollapsed(!isActiveTurn || !isShort), [isActiveTurn, isShort]);
   const editedFiles = useTurnEditedFiles(turn.body, isActiveTurn);
   const answerIndex = isActiveTurn ? -1 : finalAnswerIndex(turn.body);
-  const answer = turn.body[answerIndex];
+  const answer = turn.body[answerIndex] as AssistantMessage | undefined;
   const hintKey = stopHintKey(turn.body);
+  const isCutOff = answer !== undefined && nodeKey(answer) === hintKey;
+  const endsWithSteps = !isCutOff && answerIndex >= 0 && answerIndex < turn.body.length - 1;
 
   const row = (node: TranscriptNode, folded = false) => {
     const id = nodeKey(node);
@@ -52,7 +56,7 @@ export const TurnView = memo(function TurnView({
         isProcessing={!folded && processing}
         stopped={stopped}
         showStopHint={id === hintKey}
-        editedFiles={node === answer ? editedFiles : undefined}
+        editedFiles={node === answer && !endsWithSteps ? editedFiles : undefined}
       />
     );
   };
@@ -66,7 +70,6 @@ export const TurnView = memo(function TurnView({
   const before = turn.body.slice(0, answerIndex);
   const after = turn.body.slice(answerIndex + 1);
   // What came after the last words may belie them, a refused command for instance. An answer that was cut off says so.
-  const isCutOff = nodeKey(answer) === hintKey;
   const folded = isCutOff ? [...before, ...after] : before;
   if (folded.length > 0) {
     rows.push(
@@ -81,9 +84,31 @@ export const TurnView = memo(function TurnView({
     );
   }
   rows.push(row(answer));
-  if (!isCutOff) rows.push(...after.map((node) => row(node)));
+  if (endsWithSteps) {
+    rows.push(...after.map((node) => row(node)));
+    const endedAt = messageOf(turn.body.at(-1) ?? answer).createdAt;
+    rows.push(<TurnEnd key="end" answer={answer} endedAt={endedAt} editedFiles={editedFiles} />);
+  }
   return rows;
 }, sameTurnView);
+
+/** Where a turn ends with steps, what closes it stands below them and not at its last words. */
+function TurnEnd({
+  answer,
+  endedAt,
+  editedFiles = [],
+}: {
+  answer: AssistantMessage;
+  endedAt: number;
+  editedFiles: EditedFileDiff[] | undefined;
+}) {
+  return (
+    <div className="group/message last:has-data-quiet-footer:-mb-6">
+      {editedFiles.length > 0 && <EditedFilesCard files={editedFiles} />}
+      <MessageFooter message={{ ...answer, createdAt: endedAt }} stopped={false} />
+    </div>
+  );
+}
 
 function elapsedText(turn: Turn, t: TFunction<"agent">): string {
   const messages = turn.body.map(messageOf);
