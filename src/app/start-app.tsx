@@ -17,6 +17,8 @@ const DesktopWebPage = lazy(async () => ({
 
 /** Draws the app in the place of the boot screen, with what the desktop offers it. */
 export function startApp(place: HTMLElement): void {
+  // Code is drawn once, and not first in another font.
+  void document.fonts.load('1em "JetBrains Mono Variable"');
   subscribeThemeChanges((theme) => desktop?.setThemeSource?.(theme));
   createRoot(place).render(
     <StrictMode>

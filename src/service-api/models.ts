@@ -69,4 +69,6 @@ export interface EffectiveModels {
   enabled: string[];
   providers: Record<string, ModelProvider>;
   staleModels: StaleModel[];
+  /** The settings file, when it can't be read: these are the last ones that could be. */
+  damagedFile?: string;
 }

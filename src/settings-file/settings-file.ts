@@ -44,6 +44,15 @@ export function readSettingsFile(path: string): Settings {
   }
 }
 
+/** Whether the file is there, and nothing that stands in it counts. */
+export function isSettingsFileDamaged(path: string): boolean {
+  try {
+    return readWhole(path).isDamaged;
+  } catch {
+    return true;
+  }
+}
+
 /**
  * Writes what `change` makes of the present settings. A file that stays unreadable is kept as a copy beside the new
  * one, never silently replaced.

@@ -25,9 +25,26 @@ function given({ inProject, chats, ...input }: Partial<ListInput> & Record<"inPr
       Object.entries({ a: inProject, [NO_PROJECT_ID]: chats }).filter(([, list]) => list),
     ) as ListInput["conversations"],
     chatsCollapsed: false,
+    waiting: [],
     ...input,
   });
 }
+
+test.each<[string, Partial<ListInput>, string]>([
+  ["the next page", {}, "p:more:a approval"],
+  ["a collapsed project", { expandedProjectIds: [] }, "p:ws:a approval"],
+  ["a collapsed group", { projectsCollapsed: true }, "p:header approval"],
+])("what waits behind %s marks the row that hides it", (_where, input, marked) => {
+  const wait = (id: string, status: Conversation["status"]) =>
+    ({ id, status, extra: { workspaceId: "a" } }) as Conversation;
+  const rows = given({
+    inProject: loaded(5, { hasNextPage: true }),
+    chats: loaded(0),
+    waiting: [wait("old", "waiting_approval"), wait("older", "waiting_reply")],
+    ...input,
+  });
+  expect(rows.filter((row) => row.hides).map((row) => `${row.key} ${row.hides}`)).toEqual([marked]);
+});
 
 const told = (row: ListRow) =>
   row.kind === "pager"

@@ -34,6 +34,10 @@ export function useGlobalEvents(onEvent?: (event: AcpEvent) => void): void {
 export function applyGlobalEvent(queryClient: QueryClient, { name, payload }: AcpEvent): void {
   if (name === GLOBAL_EVENT_NAMES.conversationStatusChanged) {
     const { conversationId, status } = payload as GlobalEvents["conversation_status_changed"];
+    const before = useConversationStatusStore.getState().statusByConversation[conversationId];
+    if ([before, status].some((each) => each?.startsWith("waiting"))) {
+      void queryClient.invalidateQueries({ queryKey: acpQueryKeys.waitingConversations });
+    }
     useConversationStatusStore.getState().setStatus(conversationId, status);
   }
   if (name === GLOBAL_EVENT_NAMES.conversationRenamed) {

@@ -65,15 +65,27 @@ export function NewConversationComposer({
   );
 
   function send(text: string): boolean {
-    if (models.isSuccess && Object.keys(models.state.providers).length === 0) {
-      void askToConfirm({
-        title: t("modelRequired.title"),
-        description: t("setup.noModelHint", { file: SETTINGS_FILE }),
-        confirmLabel: t("agent:common.close"),
-        cancelLabel: null,
-      });
-      return false;
+    if (!models.isSuccess || Object.keys(models.state.providers).length > 0) return sendToAgent(text);
+    void lookForModelAgain(text);
+    return false;
+  }
+
+  /** The user may just have written one into the settings file. */
+  async function lookForModelAgain(text: string) {
+    const { data } = await models.refetch();
+    if (data && Object.keys(data.providers).length > 0) {
+      if (sendToAgent(text)) input.current?.setText("");
+      return;
     }
+    void askToConfirm({
+      title: t("modelRequired.title"),
+      description: t("setup.noModelHint", { file: SETTINGS_FILE }),
+      confirmLabel: t("agent:common.close"),
+      cancelLabel: null,
+    });
+  }
+
+  function sendToAgent(text: string): boolean {
     if (!agent) {
       setError(t("errors.noAgent"));
       return false;

@@ -32,11 +32,13 @@ export function SetupNotice({
   const { state, isSuccess } = useEffectiveModels();
   const topic = serviceUnreachable
     ? "serviceDown"
-    : !hasAgent
-      ? "noAgent"
-      : isSuccess && Object.keys(state.providers).length === 0
-        ? "noModel"
-        : undefined;
+    : state.damagedFile
+      ? "damagedSettings"
+      : !hasAgent
+        ? "noAgent"
+        : isSuccess && Object.keys(state.providers).length === 0
+          ? "noModel"
+          : undefined;
   if (!topic) return null;
   return (
     <section role="status" className="mt-6 flex gap-2.5 px-4">
@@ -44,7 +46,7 @@ export function SetupNotice({
       <div className="min-w-0 flex-1">
         <h2 className="font-medium">{t(`setup.${topic}`)}</h2>
         <p className="mt-0.5 text-pretty text-muted-foreground">
-          {t(`setup.${topic}Hint`, { file: SETTINGS_FILE })}
+          {t(`setup.${topic}Hint`, { file: state.damagedFile ?? SETTINGS_FILE })}
         </p>
         {topic === "noModel" && (
           <div className="mt-3">

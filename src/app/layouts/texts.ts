@@ -55,6 +55,9 @@ export const texts = defineLocaleBundle({
       noModel: "No model service is set up yet",
       noModelHint:
         "Add one under “models” in {{file}}: its address, key and protocol, and which of its models is the default.",
+      damagedSettings: "The settings file can't be read",
+      damagedSettingsHint:
+        "Please correct {{file}}. Until then its last readable state counts. The next change in the program keeps a copy of it beside a new file.",
       noAgent: "No agent is available",
       noAgentHint:
         "None of the agents that come with the program could be found. Add one under “agents” in {{file}}.",
@@ -114,6 +117,9 @@ export const texts = defineLocaleBundle({
     setup: {
       noModel: "尚未配置模型服务",
       noModelHint: "请在 {{file}} 的 “models” 中添加：服务地址、密钥、协议，以及默认模型。",
+      damagedSettings: "无法读取设置文件",
+      damagedSettingsHint:
+        "请更正 {{file}}。在此之前沿用上一次可读取的内容。程序下次更改设置时，会在新文件旁保留它的副本。",
       noAgent: "没有可用的智能体",
       noAgentHint: "未找到随程序提供的智能体。请在 {{file}} 的 “agents” 中添加。",
       serviceDown: "无法连接本地服务",

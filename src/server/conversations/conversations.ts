@@ -91,6 +91,9 @@ export function createConversations(options: ConversationsOptions) {
       return toPage(store.page(project, offset, limit));
     },
 
+    /** Those that wait for the user, wherever they stand in the lists. */
+    waiting: (): Conversation[] => store.waiting().map(toConversation),
+
     search: (text: string, offset: number, limit: number): Page<Conversation> =>
       toPage(store.search(text, offset, limit)),
 

@@ -47,6 +47,7 @@ export function conversationRoutes({ conversations, onCreated }: ConversationRou
         ),
       ),
     )
+    .get("/waiting", (c) => c.json(conversations.waiting()))
     .get("/by-cwd", (c) => c.json(conversations.findByFolder(c.req.query("cwd") ?? "") ?? null))
     .get("/:id", (c) => c.json(conversations.get(c.req.param("id"))))
     .patch("/:id", async (c) => {

@@ -53,6 +53,10 @@ export function createConversationStore(database: Database) {
   const idsOfProject = database
     .prepare<[string], string>("SELECT id FROM conversations WHERE workspace_id = ?")
     .pluck();
+  const waiting = database.prepare<[], StoredConversation>(
+    `SELECT ${COLUMNS} FROM conversations
+     WHERE status IN ('waiting_approval', 'waiting_reply') ${BY_ACTIVITY}`,
+  );
   const insert = database.prepare(
     `INSERT INTO conversations
        (id, name, workspace_id, folder, extra, created_at, updated_at, chosen_options)
@@ -107,6 +111,8 @@ export function createConversationStore(database: Database) {
     find: (id: string) => byId.get(id),
     findByFolder: (folder: string) => byFolder.get(folder),
     idsOfProject: (workspaceId: string) => idsOfProject.all(workspaceId),
+
+    waiting: () => waiting.all(),
 
     page(project: ProjectFilter, offset: number, limit: number): Page<StoredConversation> {
       return project

@@ -42,7 +42,12 @@ export function createModels({ store, changeEnvironment }: ModelsOptions) {
     effective(): EffectiveModels {
       const { enabled, providers } = store.read();
       const used = Object.values(providers).map((provider) => [provider.id, withUsedOptions(provider)]);
-      return { enabled, providers: Object.fromEntries(used), staleModels: [] };
+      return {
+        enabled,
+        providers: Object.fromEntries(used),
+        staleModels: [],
+        damagedFile: store.damagedFile(),
+      };
     },
 
     async createProvider(input: ProviderInput): Promise<ModelProvider> {

@@ -51,6 +51,7 @@ export function createModelStore(registry: Registry) {
         anthropicModel: slot.parse(stored.anthropicModel ?? null),
       } as ModelSettings;
     },
+    damagedFile: () => registry.damagedFile(),
     write: (settings: ModelSettings) => registry.write(KEY, settings),
   };
 }

@@ -1,4 +1,4 @@
-import { readSettingsFile, updateSettingsFile } from "#settings-file/settings-file.ts";
+import { isSettingsFileDamaged, readSettingsFile, updateSettingsFile } from "#settings-file/settings-file.ts";
 import type { RegistryCopy } from "./store.ts";
 
 export type Registry = ReturnType<typeof createRegistry>;
@@ -19,6 +19,9 @@ export function createRegistry(file: string, copy: RegistryCopy) {
       const settings = readSettingsFile(file);
       return Object.hasOwn(settings, key) ? settings[key] : copy.all()[key];
     },
+
+    /** Where the file lies, if it can't be read. */
+    damagedFile: () => (isSettingsFileDamaged(file) ? file : undefined),
 
     write(key: string, value: unknown): void {
       updateSettingsFile(file, (settings) => ({ ...copy.all(), ...settings, [key]: value }));

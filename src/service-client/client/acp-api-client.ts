@@ -82,6 +82,7 @@ export function createAcpApiClient({
       ),
     searchConversations: (q: string, offset: number, limit: number) =>
       get<Page<Conversation>>(`/api/conversations/search${query({ q, offset, limit })}`),
+    listWaitingConversations: () => get<Conversation[]>("/api/conversations/waiting"),
     createConversation: (input: CreateConversationInput) =>
       call<Conversation>("POST", "/api/conversations", creationBody(input)),
     getConversation: (id: string) => get<Conversation>(conversation(id)),

@@ -48,6 +48,12 @@ export function nextOffset(last: Page<unknown>, pages: readonly Page<unknown>[])
   return loaded < last.total ? loaded : undefined;
 }
 
+/** Those that wait for the user, whether or not a list shows them. */
+export function useWaitingConversations() {
+  const api = useAcpApiClient();
+  return useQuery({ queryKey: acpQueryKeys.waitingConversations, queryFn: api.listWaitingConversations });
+}
+
 export function useRecentConversations(count: number, enabled: boolean) {
   const api = useAcpApiClient();
   return useQuery({

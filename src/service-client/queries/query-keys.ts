@@ -8,6 +8,7 @@ export const acpQueryKeys = {
   workspaceConversations: (workspaceId: string) => ["acp", "workspace-conversations", workspaceId],
   conversationSearch: (query: string) => ["acp", "conversation-search", query],
   recentConversations: (count: number) => ["acp", "recent-conversations", count],
+  waitingConversations: ["acp", "waiting-conversations"],
   sessionInfo: (id: string) => ["acp", "session-info", id],
   agentSessionInfo: (agentId: string, cwd: string) => ["acp", "agent-session-info", agentId, cwd],
   unapprovedSettings: (cwd: string) => ["acp", "unapproved-settings", cwd],
@@ -23,7 +24,12 @@ export const acpQueryKeys = {
 } as const;
 
 /** The families of lists in which a conversation may stand. */
-const CONVERSATION_LIST_FAMILIES = ["workspace-conversations", "recent-conversations", "conversation-search"];
+const CONVERSATION_LIST_FAMILIES = [
+  "workspace-conversations",
+  "recent-conversations",
+  "conversation-search",
+  "waiting-conversations",
+];
 
 export function invalidateConversationLists(queryClient: QueryClient): void {
   for (const family of CONVERSATION_LIST_FAMILIES) {

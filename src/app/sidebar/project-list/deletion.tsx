@@ -72,7 +72,16 @@ export function useDeletion({
           // A page that came up instead has the focus where the user goes on.
           return document.activeElement?.closest("main") ? false : (focusAfterwards() ?? false);
         }}
-      />
+      >
+        {shown && "conversation" in shown && (
+          <p
+            dir="auto"
+            className="mt-3 line-clamp-3 rounded-md bg-tint/4 px-3 py-2 font-medium wrap-anywhere"
+          >
+            {shown.conversation.name}
+          </p>
+        )}
+      </AlertDialog>
     ),
   };
 }

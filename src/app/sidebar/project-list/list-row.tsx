@@ -1,5 +1,5 @@
 import { FolderOpen, MessageSquare, Plus } from "lucide-react";
-import { memo } from "react";
+import { memo, type ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { NO_PROJECT_ID } from "#service-api/conversations.ts";
 import { SectionHeader } from "#ui/collapsible-section.tsx";
@@ -7,6 +7,7 @@ import { EmptyState } from "#ui/empty-state.tsx";
 import { IconButton } from "#ui/icon-button.tsx";
 import { SidebarItem } from "#ui/sidebar-item.tsx";
 import { Spinner } from "#ui/spinner.tsx";
+import { SessionStatusDot } from "../session-status-dot.tsx";
 import { ProjectRow } from "./project-row.tsx";
 import { useRowActions } from "./row-actions.ts";
 import type { ListRow as Row } from "./row-descriptions.ts";
@@ -29,11 +30,12 @@ export const ListRow = memo(function ListRow({
   const { t } = useTranslation("agent");
   const actions = useRowActions();
   const tabIndex = reachable ? 0 : -1;
+  const mark = row.hides && <SessionStatusDot status={row.hides} placement="trailing" />;
   const indented = "workspaceId" in row && row.workspaceId !== NO_PROJECT_ID;
 
   switch (row.kind) {
     case "header":
-      return <SidebarGroupHeader group={row.group} collapsed={row.collapsed} />;
+      return <SidebarGroupHeader group={row.group} collapsed={row.collapsed} mark={mark} />;
     case "gap":
       return <div aria-hidden className="h-4" />;
     case "workspace":
@@ -43,6 +45,7 @@ export const ListRow = memo(function ListRow({
           project={row.workspace}
           hint={row.hint}
           expanded={row.expanded}
+          mark={mark}
           renaming={renaming}
           tabIndex={tabIndex}
         />
@@ -89,6 +92,7 @@ export const ListRow = memo(function ListRow({
               indented={indented}
               label={t("common.loadMore")}
               busy={row.isLoading}
+              status={mark}
               tabIndex={tabIndex}
               onClick={() => actions.loadMore(row.workspaceId)}
             />
@@ -106,7 +110,15 @@ export const ListRow = memo(function ListRow({
   }
 });
 
-function SidebarGroupHeader({ group, collapsed }: { group: "projects" | "chats"; collapsed: boolean }) {
+function SidebarGroupHeader({
+  group,
+  collapsed,
+  mark,
+}: {
+  group: "projects" | "chats";
+  collapsed: boolean;
+  mark: ReactNode;
+}) {
   const { t } = useTranslation("agent");
   const { addProject, toggleGroup } = useRowActions();
   return (
@@ -115,9 +127,12 @@ function SidebarGroupHeader({ group, collapsed }: { group: "projects" | "chats";
       collapsed={collapsed}
       onToggle={() => toggleGroup(group)}
       actions={
-        group === "projects" && (
-          <IconButton icon={Plus} size="2xs" label={t("project.newProject")} onClick={addProject} />
-        )
+        <>
+          {mark}
+          {group === "projects" && (
+            <IconButton icon={Plus} size="2xs" label={t("project.newProject")} onClick={addProject} />
+          )}
+        </>
       }
     />
   );

@@ -1,11 +1,14 @@
 import { replaceEqualDeep } from "@tanstack/react-query";
 import { useMemo, useRef } from "react";
 import { useServiceConnectionStore } from "#agent/stores/service-connection-store.ts";
-import { NO_PROJECT_ID } from "#service-api/conversations.ts";
+import { type Conversation, NO_PROJECT_ID } from "#service-api/conversations.ts";
+import { useWaitingConversations } from "#service-client/queries/conversations.ts";
 import { useWorkspaceList } from "#service-client/queries/workspaces.ts";
 import { useExpandedProjects, usePanelCollapse } from "../../stores/app-state.ts";
 import { type ConversationLists, useConversationLists } from "./conversation-lists.tsx";
 import { buildListRows, type ListRow } from "./row-descriptions.ts";
+
+const NOBODY: readonly Conversation[] = [];
 
 /** The rows as they are now, and the lists from which they are made. */
 export function useListRows(): {
@@ -23,6 +26,7 @@ export function useListRows(): {
     ...(chatsCollapsed ? [] : [NO_PROJECT_ID]),
   ]);
   const conversations = lists.byProject;
+  const { data: waiting = NOBODY } = useWaitingConversations();
   const previous = useRef<readonly ListRow[]>([]);
   const rows = useMemo(() => {
     const next = buildListRows({
@@ -32,10 +36,19 @@ export function useListRows(): {
       expandedProjectIds,
       conversations,
       chatsCollapsed,
+      waiting,
     });
     // Rows that say the same as before are the same as before, so that only what has changed is drawn.
     return replaceEqualDeep(previous.current, next);
-  }, [projects, projectsFailed, projectsCollapsed, expandedProjectIds, conversations, chatsCollapsed]);
+  }, [
+    projects,
+    projectsFailed,
+    projectsCollapsed,
+    expandedProjectIds,
+    conversations,
+    chatsCollapsed,
+    waiting,
+  ]);
   previous.current = rows;
   return { rows, lists, reloadProjects: () => void refetch() };
 }

@@ -1,4 +1,5 @@
 import { Folder, FolderOpen, SquarePen, TriangleAlert } from "lucide-react";
+import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { NO_PROJECT_ID, type Workspace } from "#service-api/conversations.ts";
 import { Icon } from "#ui/icon.tsx";
@@ -15,6 +16,7 @@ export function ProjectRow({
   project,
   hint,
   expanded,
+  mark,
   renaming,
   tabIndex,
 }: {
@@ -22,6 +24,8 @@ export function ProjectRow({
   project: Workspace;
   hint: string | undefined;
   expanded: boolean;
+  /** Of a conversation that is hidden in it. */
+  mark: ReactNode;
   renaming: boolean;
   tabIndex: number;
 }) {
@@ -41,7 +45,7 @@ export function ProjectRow({
           hint={hint}
           aria-expanded={expanded}
           tabIndex={tabIndex}
-          status={project.isMissing && <MissingFolder path={project.path} />}
+          status={project.isMissing ? <MissingFolder path={project.path} /> : mark}
           onClick={() => actions.toggleProject(project.id)}
           actionNames={[t("project.moreActions"), t("project.newConversation")]}
           actions={

@@ -11,8 +11,11 @@ export interface LoadedConversations {
   hasFailed: boolean;
 }
 
+/** What the most urgent conversation behind a row waits for. */
+export type HiddenWait = "approval" | "waiting";
+
 /** One row of the sidebar's list. Its key stays the same whatever happens to the rows around it. */
-export type ListRow = { key: string } & (
+export type ListRow = { key: string; hides?: HiddenWait } & (
   | { kind: "header"; group: "projects" | "chats"; collapsed: boolean }
   | { kind: "gap" }
   | { kind: "noProjects" }
@@ -34,10 +37,39 @@ export interface ListInput {
   /** By project; those without a project stand under `NO_PROJECT_ID`. */
   conversations: ReadonlyMap<string, LoadedConversations>;
   chatsCollapsed: boolean;
+  /** All conversations that wait for the user. */
+  waiting: readonly Conversation[];
 }
 
 /** The whole list: the projects with their conversations, then the conversations without a project. */
 export function buildListRows(input: ListInput): ListRow[] {
+  const rows = describeRows(input);
+  const shown = new Set(rows.flatMap((row) => (row.kind === "session" ? [row.session.id] : [])));
+  for (const conversation of input.waiting) {
+    if (shown.has(conversation.id)) continue;
+    const row = rowThatHides(conversation, rows);
+    if (row && row.hides !== "approval") row.hides = STATES_OF_WAITING[conversation.status];
+  }
+  return rows;
+}
+
+const STATES_OF_WAITING: Partial<Record<Conversation["status"], HiddenWait>> = {
+  waiting_approval: "approval",
+  waiting_reply: "waiting",
+};
+
+/** The nearest one that a click opens on the way to the conversation. */
+function rowThatHides({ extra }: Conversation, rows: readonly ListRow[]): ListRow | undefined {
+  const workspaceId = extra.workspaceId ?? NO_PROJECT_ID;
+  const group = workspaceId === NO_PROJECT_ID ? "chats" : "projects";
+  return (
+    rows.find((row) => row.kind === "pager" && row.workspaceId === workspaceId) ??
+    rows.find((row) => row.kind === "workspace" && row.workspace.id === workspaceId && !row.expanded) ??
+    rows.find((row) => row.kind === "header" && row.group === group && row.collapsed)
+  );
+}
+
+function describeRows(input: ListInput): ListRow[] {
   const { projectsCollapsed, conversations, chatsCollapsed } = input;
   return [
     { key: "p:header", kind: "header", group: "projects", collapsed: projectsCollapsed },
