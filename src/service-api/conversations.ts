@@ -126,10 +126,3 @@ export interface SessionInfo {
   configOptions: ConfigOption[];
   slashCommands: SlashCommand[];
 }
-
-/** Body of every failed call. */
-export interface ServiceErrorBody {
-  /** Text for the user. */
-  error: string;
-  code?: string;
-}

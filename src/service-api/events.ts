@@ -1,4 +1,5 @@
 import type { ConversationStatus, PendingQueueItem, SubAgentFleetItem } from "./conversations.ts";
+import type { FailureValues } from "./failures.ts";
 import type {
   EditedFile,
   ElicitationCreatePayload,
@@ -19,7 +20,13 @@ export interface ConversationFrames {
   "session/elicitation_create": ElicitationCreatePayload;
   "session/elicitation_create_resolved": { requestId: string };
   "session/prompt/complete": { sessionId: string; response: PromptResponse; editedFiles?: EditedFile[] };
-  error: { message?: string; stopReason?: string; errorKind?: string };
+  error: {
+    message?: string;
+    stopReason?: string;
+    errorKind?: string;
+    errorCode?: string | undefined;
+    errorValues?: FailureValues | undefined;
+  };
   "queue/update": { items: PendingQueueItem[] };
   "subagents/update": { items: SubAgentFleetItem[] };
 }

@@ -1,4 +1,5 @@
 /** The transcript: one flat list of entries, stored by the service and built by the pages while a turn streams. */
+import type { FailureValues } from "./failures.ts";
 
 export interface EditedFile {
   path: string;
@@ -41,6 +42,9 @@ export interface AssistantMessage extends EntryTimes {
   stopReason?: string;
   error?: string;
   errorKind?: string;
+  /** They say the error in the user's language. */
+  errorCode?: string;
+  errorValues?: FailureValues;
   /** The tool call whose sub-agent wrote this text. */
   parentToolUseId?: string;
   editedFiles?: EditedFile[];

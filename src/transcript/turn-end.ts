@@ -1,3 +1,4 @@
+import type { FailureValues } from "#service-api/failures.ts";
 import type { AssistantMessage, ConversationMessage } from "#service-api/messages.ts";
 import {
   hasTextContent,
@@ -7,13 +8,23 @@ import {
 } from "./message-readers.ts";
 import { type FoldContext, findLastIndex, freeMessageId } from "./message-state.ts";
 import { isPlanToolCall } from "./plan.ts";
-import { pickFields } from "./values.ts";
+import { isPlainObject, pickFields } from "./values.ts";
 
 export interface TurnFailure {
   stopReason?: string;
   /** What the agent said went wrong. */
   error?: string;
   errorKind?: string;
+  errorCode?: string;
+  errorValues?: FailureValues;
+}
+
+/** The failure that an event or an error tells of; whatever else it holds is left out. */
+export function readTurnFailure({ errorValues, ...record }: Record<string, unknown>): TurnFailure {
+  return {
+    ...pickFields(record, ["stopReason", "error", "errorKind", "errorCode"], []),
+    ...(isPlainObject(errorValues) && { errorValues: errorValues as FailureValues }),
+  };
 }
 
 type TurnEndContext = Pick<FoldContext, "turnId" | "now">;
@@ -87,7 +98,7 @@ function markAnswer(
     status: "completed",
     isFinal: true,
     updatedAt: time,
-    ...pickFields({ ...failure }, ["stopReason", "error", "errorKind"], []),
+    ...readTurnFailure({ ...failure }),
   };
   return settled;
 }

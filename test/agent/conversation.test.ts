@@ -1,5 +1,6 @@
 import "./page-globals.ts";
 import { QueryClient } from "@tanstack/react-query";
+import i18next from "i18next";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { attachConversationEvents } from "#agent/events/conversation-events.ts";
 import { type AcpEventDispatcher, createAcpEventDispatcher } from "#agent/events/event-dispatcher.ts";
@@ -11,10 +12,13 @@ import { sendConversationMessage } from "#agent/queries/send-message.ts";
 import { isAtRest, serviceStatus } from "#agent/queries/service-status.ts";
 import { useMessageStore } from "#agent/stores/message-store.ts";
 import { useAcpRuntimeStore } from "#agent/stores/runtime-store.ts";
+import { tables } from "#app/translations/tables.ts";
 import type { ConversationStatus } from "#service-api/conversations.ts";
 import type { ConversationMessage } from "#service-api/messages.ts";
 import { type AcpApiClient, createAcpApiClient } from "#service-client/client/acp-api-client.ts";
 import { type Exchange, startScriptedService } from "./scripted-service.ts";
+
+await i18next.init({ lng: "cn", resources: tables });
 
 const ID = "c";
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));

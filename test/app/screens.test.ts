@@ -171,6 +171,61 @@ test("the desktop hears where the user is and what is ready, and leads there", a
   await page.context().close();
 });
 
+test.each([
+  {
+    locale: "en",
+    rename: "Rename",
+    actions: "More actions",
+    gone: "This conversation no longer exists.",
+    missing: 'Ghost could not be started: there is no program "/no/such/program".',
+    away: "The background service does not answer.",
+  },
+  {
+    locale: "zh-CN",
+    rename: "重命名",
+    actions: "更多操作",
+    gone: "该对话已不存在。",
+    missing: "无法启动 Ghost：找不到程序“/no/such/program”。",
+    away: "后台服务没有响应。",
+  },
+])("failures are told in $locale", async ({ locale, rename, actions, gone, missing, away }) => {
+  const { call } = pages.service;
+  const { body: ghost } = await call("POST", "/api/agents", {
+    name: "Ghost",
+    command: "/no/such/program",
+    args: [],
+    env: {},
+  });
+  const conversationOf = async (name: string, backend: string): Promise<string> => {
+    const extra = { backend, workspace: "", noProject: true };
+    return (await call("POST", "/api/conversations", { type: "acp", name, extra })).body.id;
+  };
+  const haunted = await conversationOf("Haunted", ghost.id);
+  const page = await pages.open(`/conversation/${haunted}`, { locale });
+  await page.getByText(missing).first().waitFor();
+
+  const renameRow = async (name: string) => {
+    const row = page.locator("[data-index]", { has: page.getByRole("button", { name, exact: true }) });
+    await row.hover();
+    await row.getByRole("button", { name: actions }).click();
+    await page.getByRole("menuitem", { name: rename }).click();
+    await page.keyboard.type("Another name");
+    await page.keyboard.press("Enter");
+  };
+  await page.route(`**/api/conversations/${haunted}`, async (route) => {
+    if (route.request().method() === "PATCH") await call("DELETE", `/api/conversations/${haunted}`);
+    await route.continue();
+  });
+  await renameRow("Haunted");
+  await page.getByText(gone).waitFor();
+
+  await pages.stopService();
+  await renameRow("Which reefs recover fastest?");
+  await page.getByText(away).waitFor();
+  await page.context().close();
+  await pages.restartService();
+});
+
 /** Has a prompt answered without any window. */
 async function ask(content: string): Promise<void> {
   const turn = await fetch(

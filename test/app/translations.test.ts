@@ -46,6 +46,16 @@ test("every text that a screen asks for exists", () => {
   expect(missing).toEqual([]);
 });
 
+test("the service has no failure that pages have no words for", () => {
+  const codes = globSync("src/{server,harness}/**/*.ts").flatMap((file) =>
+    [...readFileSync(file, "utf8").matchAll(/\bcode: ([^,\n]*)/g)].flatMap(([, code = ""]) =>
+      [...code.matchAll(/"([a-z]+(?:_[a-z]+)+)"/g)].map(([, name]) => `failures:${name}`),
+    ),
+  );
+  expect(codes.length).toBeGreaterThan(40);
+  expect(codes.filter((code) => !texts.en.has(code))).toEqual([]);
+});
+
 test("several folders fill one namespace, but a text told twice is a fault", () => {
   const bundle = (en: Texts) => ({ ns: "agent", en, cn: {} });
   const composer = bundle({ chat: { send: "Send" } });

@@ -117,7 +117,10 @@ const refused: [string, string, unknown, number, string][] = [
   ["POST", "/api/agents/gone/initialize", undefined, 404, "This agent no longer exists."],
 ];
 test.each(refused)("%s %s is refused in words for the user", async (method, path, body, status, error) => {
-  expect(await service.call(method, path, body)).toEqual({ status, body: { error } });
+  expect(await service.call(method, path, body)).toEqual({
+    status,
+    body: expect.objectContaining({ error }),
+  });
 });
 
 test("a project is one folder, however its path is written, and takes its conversations along", async () => {

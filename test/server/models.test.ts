@@ -113,14 +113,24 @@ test("a changed key reaches an agent at work only after its turn", async () => {
 const probes: [string, object, number, object][] = [
   ["fetch", { protocol: "anthropic" }, 200, { models: MODEL_IDS.map((id) => ({ id })) }],
   ["fetch", { protocol: "openai", version: "/v1/" }, 200, { models: MODEL_IDS.map((id) => ({ id })) }],
-  ["fetch", { protocol: "openai", apiKey: "wrong" }, 502, { error: expect.stringContaining("401") }],
+  [
+    "fetch",
+    { protocol: "openai", apiKey: "wrong" },
+    502,
+    { error: expect.stringContaining("401"), code: "provider_no_list", values: expect.anything() },
+  ],
   [
     "fetch",
     { protocol: "openai", baseUrl: "http://127.0.0.1:1" },
     502,
-    { error: expect.stringContaining("reached") },
+    { error: expect.stringContaining("reached"), code: "provider_unreachable" },
   ],
-  ["fetch", { protocol: "openai", baseUrl: "file:///etc/passwd" }, 400, { error: expect.any(String) }],
+  [
+    "fetch",
+    { protocol: "openai", baseUrl: "file:///etc/passwd" },
+    400,
+    { error: expect.any(String), code: "provider_address" },
+  ],
   [
     "detect",
     { preferredProtocol: "openai" },

@@ -3,7 +3,7 @@ import type { AcpEvent, ConversationFrameName, ConversationFrames } from "#servi
 import { acpQueryKeys } from "#service-client/queries/query-keys.ts";
 import type { ConnectionStatus } from "#service-client/streams/conversation-stream.ts";
 import { normalizeSubAgentFleet } from "#transcript/sub-agent-fleet.ts";
-import { pickFields } from "#transcript/values.ts";
+import { readTurnFailure } from "#transcript/turn-end.ts";
 import { isAtRest, serviceStatus } from "../queries/service-status.ts";
 import { liveFleets } from "../stores/live-data-marks.ts";
 import { useMessageStore } from "../stores/message-store.ts";
@@ -89,10 +89,7 @@ export function createAcpEventDispatcher({
     },
     error(id, payload) {
       const error = payload.message || "Turn failed";
-      messages().markAssistantFailed(id, {
-        error,
-        ...pickFields({ ...payload }, ["stopReason", "errorKind"], []),
-      });
+      messages().markAssistantFailed(id, readTurnFailure({ ...payload, error }));
       runtimes().markSendFailed(id, error);
     },
     "queue/update"(id, { items }) {

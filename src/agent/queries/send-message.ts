@@ -2,6 +2,7 @@ import { type QueryClient, useMutation, useQueryClient } from "@tanstack/react-q
 import { useMemo } from "react";
 import type { MessageAttachment } from "#service-api/messages.ts";
 import type { AcpApiClient } from "#service-client/client/acp-api-client.ts";
+import { failureText } from "#service-client/client/failure-text.ts";
 import { getErrorMessage } from "#service-client/client/service-errors.ts";
 import { useAcpApiClient, useAcpTransport } from "#service-client/client-context.ts";
 import { cacheConfigOptions, isModeOptionId } from "#service-client/queries/config-options.ts";
@@ -13,8 +14,7 @@ import {
   type TurnResponse,
   TurnStreamError,
 } from "#service-client/streams/turn-stream.ts";
-import type { TurnFailure } from "#transcript/turn-end.ts";
-import { nonEmptyString } from "#transcript/values.ts";
+import { readTurnFailure, type TurnFailure } from "#transcript/turn-end.ts";
 import {
   promptAnswered,
   promptFailed,
@@ -40,9 +40,6 @@ export interface SendInput {
   /** Options of the agent to set before it reads the prompt. */
   applyConfigs?: { configId: string; value: string }[];
 }
-
-const MODEL_TIMEOUT_TEXT =
-  "模型连接超时：Agent 已启动，但模型服务长时间没有返回内容。请检查当前模型网关或切换可用模型后重试。";
 
 /**
  * Sends a prompt and follows the turn to its end. It never fails: what goes wrong shows in the transcript, and then it
@@ -106,11 +103,14 @@ export async function sendConversationMessage(
 function turnFailure(error: unknown): TurnFailure | undefined {
   // Just as the service will tell it when it is back.
   if (error instanceof ConnectionLostError) return { stopReason: "disconnect" };
-  const { stopReason, errorKind } = error as { stopReason?: unknown; errorKind?: unknown };
-  const reason = nonEmptyString(stopReason);
-  return reason === undefined
-    ? undefined
-    : { stopReason: reason, errorKind: nonEmptyString(errorKind), error: describeSendError(error) };
+  const { code, values, ...told } = Object(error);
+  const failure = readTurnFailure({
+    ...told,
+    error: describeSendError(error),
+    errorCode: code,
+    errorValues: values,
+  });
+  return failure.stopReason ? failure : undefined;
 }
 
 /** A refused permission mode ends the send: the agent would run with other rights than the user has just chosen. */
@@ -144,7 +144,7 @@ function toAttachment(path: string): MessageAttachment {
 
 export function describeSendError(error: unknown): string {
   const text = getErrorMessage(error) ?? String(error);
-  return text.includes("ACP request timed out") ? MODEL_TIMEOUT_TEXT : text;
+  return text.includes("ACP request timed out") ? failureText({ error: text, code: "model_silent" }) : text;
 }
 
 export function useSendContext(): SendContext {

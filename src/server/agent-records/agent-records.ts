@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { accessSync, constants } from "node:fs";
 import { delimiter, join } from "node:path";
 import type { AgentDescriptor } from "#harness-contract/agents.ts";
+import { ServiceFailure } from "#harness-contract/failures.ts";
 import type {
   AgentConfig,
   AgentConfigInput,
@@ -9,7 +10,6 @@ import type {
   SessionInfo,
 } from "#service-api/conversations.ts";
 import type { AgentRunner } from "../agents/port.ts";
-import { ServiceFailure } from "../http/failures.ts";
 import { hasOwnModel } from "../models/agent-environment.ts";
 import type { AgentRecordStore } from "./store.ts";
 
@@ -48,13 +48,17 @@ export function createAgentRecords({
 
   function existing(id: string): AgentDescriptor {
     const agent = find(id);
-    if (!agent) throw new ServiceFailure(404, "This agent no longer exists.");
+    if (!agent) throw new ServiceFailure(404, "This agent no longer exists.", { code: "agent_gone" });
     return agent;
   }
 
   function requireOwn(id: string): void {
     const { name } = existing(id);
-    if (isShipped(id)) throw new ServiceFailure(403, `${name} belongs to the program and stays as it is.`);
+    if (isShipped(id))
+      throw new ServiceFailure(403, `${name} belongs to the program and stays as it is.`, {
+        code: "agent_fixed",
+        values: { agent: name },
+      });
   }
 
   function toConfig(agent: AgentDescriptor): AgentConfig {

@@ -1,6 +1,7 @@
 import { setTimeout as pause } from "node:timers/promises";
 import * as acp from "@agentclientprotocol/sdk";
 import type { HarnessLogger } from "#harness-contract/agents.ts";
+import { CodedFailure } from "#harness-contract/failures.ts";
 import type { SessionInfo } from "#service-api/conversations.ts";
 import type { SessionUpdate } from "#service-api/messages.ts";
 import type { AgentProcess, ProcessEnd } from "./agent-process.ts";
@@ -108,7 +109,10 @@ export class AgentConnection {
       GREETING_LIMIT_MS,
     );
     if (this.#greeting?.protocolVersion !== PROTOCOL_VERSION) {
-      throw new AgentFailure(`${this.agent.name} speaks another version of the agent protocol.`);
+      throw new AgentFailure(`${this.agent.name} speaks another version of the agent protocol.`, {
+        code: "agent_protocol",
+        values: { agent: this.agent.name },
+      });
     }
   }
 
@@ -132,7 +136,11 @@ export class AgentConnection {
       const text = failureText(error);
       if (error.code === AUTH_REQUIRED) throw new SignInNeeded(text);
       if (error.code !== REQUEST_CANCELLED || !limitMs) throw new AgentFailure(text);
-      throw new AgentFailure(`${this.agent.name} did not answer within ${limitMs / 1000} seconds.`);
+      const seconds = limitMs / 1000;
+      throw new AgentFailure(`${this.agent.name} did not answer within ${seconds} seconds.`, {
+        code: "agent_no_answer",
+        values: { agent: this.agent.name, seconds },
+      });
     }
   }
 
@@ -194,7 +202,11 @@ export class AgentConnection {
     // It may have closed its output and live on, but nothing can be said to it any more.
     void this.end();
     const words = (await this.exited).stderr.trim();
-    return new Error(`${this.agent.name} has ended unexpectedly.${words && ` Its last words:\n${words}`}`);
+    const { name: agent } = this.agent;
+    return new CodedFailure(`${agent} has ended unexpectedly.${words && ` Its last words:\n${words}`}`, {
+      code: words ? "named_agent_ended_saying" : "named_agent_ended",
+      values: { agent, words },
+    });
   }
 }
 

@@ -2,6 +2,7 @@ import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
 import { once } from "node:events";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as pause } from "node:timers/promises";
+import { CodedFailure } from "#harness-contract/failures.ts";
 import type { ProcessFamily } from "./process-family.ts";
 
 export interface AgentProgram {
@@ -44,7 +45,7 @@ export class AgentProcess {
       await once(child, "spawn");
       return new AgentProcess(child, program);
     } catch (error) {
-      throw new Error(startFailure(program, error as NodeJS.ErrnoException));
+      throw startFailure(program, error as NodeJS.ErrnoException);
     }
   }
 
@@ -87,11 +88,15 @@ export class AgentProcess {
   }
 }
 
-function startFailure({ name, command }: AgentProgram, error: NodeJS.ErrnoException): string {
-  const reasons: Record<string, string> = {
-    ENOENT: `there is no program "${command}"`,
-    EACCES: `"${command}" is not a program that may be run`,
-    E2BIG: "its settings are too long",
+function startFailure({ name, command }: AgentProgram, cause: NodeJS.ErrnoException): CodedFailure {
+  const reasons: Record<string, [reason: string, code: string]> = {
+    ENOENT: [`there is no program "${command}"`, "agent_program_missing"],
+    EACCES: [`"${command}" is not a program that may be run`, "agent_program_forbidden"],
+    E2BIG: ["its settings are too long", "agent_settings_too_long"],
   };
-  return `${name} could not be started: ${reasons[error.code ?? ""] ?? error.message}.`;
+  const [reason, code] = reasons[cause.code ?? ""] ?? [cause.message, "agent_not_started"];
+  return new CodedFailure(`${name} could not be started: ${reason}.`, {
+    code,
+    values: { agent: name, command, words: cause.message },
+  });
 }

@@ -1,5 +1,7 @@
 /** What the rest of the service knows of agents. The protocol that they speak stays in this folder. */
+
 import type { AgentDescriptor } from "#harness-contract/agents.ts";
+import { CodedFailure } from "#harness-contract/failures.ts";
 import type { ConfigOption, SessionInfo } from "#service-api/conversations.ts";
 import type { PromptResponse } from "#service-api/events.ts";
 import type { PermissionOption, PermissionToolCall, SessionUpdate } from "#service-api/messages.ts";
@@ -89,6 +91,6 @@ export interface NamedValue {
 }
 
 /** An agent that answered a request with a failure of its own. */
-export class AgentFailure extends Error {
+export class AgentFailure extends CodedFailure {
   override name = "AgentFailure";
 }

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { orvekPaths } from "#harness/data-folder.ts";
 import type { HarnessRegistry } from "#harness/registry.ts";
 import type { AgentDescriptor, HarnessLogger } from "#harness-contract/agents.ts";
+import { CodedFailure } from "#harness-contract/failures.ts";
 import type { SessionInfo } from "#service-api/conversations.ts";
 import type { ModelSettings } from "#service-api/models.ts";
 import { AgentConnection } from "./agent-connection.ts";
@@ -63,7 +64,7 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
 
   async function launch(start: AgentStart): Promise<AgentConnection> {
     const { agent, folder } = start;
-    if (isClosing) throw new Error("The program is closing.");
+    if (isClosing) throw new CodedFailure("The program is being closed.", { code: "program_closing" });
     const program = { ...agent, cwd: folder, env: variablesOf(agent), family: everyone.branch() };
     const identity = { ...agent, needsTools: !isOurs(agent) };
     const starting = AgentProcess.start(program).then(
@@ -202,7 +203,8 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
 /** Without it the system would complain about the program, not the folder. */
 function requireFolder(path: string): void {
   const found = statSync(path, { throwIfNoEntry: false });
-  if (!found?.isDirectory()) throw new Error(`The folder ${path} no longer exists.`);
+  if (!found?.isDirectory())
+    throw new CodedFailure(`The folder ${path} no longer exists.`, { code: "folder_gone", values: { path } });
 }
 
 /** What a session offers before anybody has chosen anything in it. */

@@ -10,7 +10,7 @@ import { AgentFailure, type AgentSession, type AgentSessionEvents, type ToolServ
 import { type Prompt, promptBlocks } from "./prompt-blocks.ts";
 import { SessionOffer } from "./session-offer.ts";
 import type { SessionListener } from "./session-switchboard.ts";
-import { howToSignIn, openSignedIn, type SignInHelp } from "./sign-in.ts";
+import { openSignedIn, type SignInHelp, signInFailure } from "./sign-in.ts";
 
 export interface SessionRequest extends Pick<SignInHelp, "mayAskUser"> {
   cwd: string;
@@ -113,13 +113,17 @@ export class ProtocolSession implements AgentSession {
         return { stopReason: "cancelled" };
       // A refused key shows as a missing sign-in, while what the provider said stands in the answer.
       if (!(error instanceof SignInNeeded)) throw error;
-      throw new AgentFailure(this.#lastWords || howToSignIn(this.#connection));
+      throw this.#lastWords ? new AgentFailure(this.#lastWords) : signInFailure(this.#connection);
     }
   }
 
   async steer(words: Omit<Prompt, "reminders">): Promise<void> {
     const method = steerMethod(this.#connection.capabilities);
-    if (!method) throw new AgentFailure(`${this.#connection.agent.name} can't be spoken to while it works.`);
+    if (!method)
+      throw new AgentFailure(`${this.#connection.agent.name} can't be spoken to while it works.`, {
+        code: "agent_not_steered",
+        values: { agent: this.#connection.agent.name },
+      });
     const prompt = await this.#blocksOf({ ...words, reminders: [] });
     await this.#connection.request(method, { sessionId: this.id, prompt }, STEERING_LIMIT_MS);
   }

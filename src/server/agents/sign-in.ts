@@ -44,18 +44,22 @@ export async function openSignedIn<T>(
       if (isForUser) onSignIn(false);
     }
   }
-  throw new AgentFailure(howToSignIn(connection));
+  throw signInFailure(connection);
 }
 
 function hasVariables(vars: unknown, env: NodeJS.ProcessEnv): boolean {
   return Array.isArray(vars) && vars.length > 0 && vars.every(({ name }) => env[name]);
 }
 
-export function howToSignIn({ agent, signInMethods }: AgentConnection): string {
+export function signInFailure({ agent, signInMethods }: AgentConnection): AgentFailure {
   const ways = signInMethods.map(
-    ({ name, description }) => `\n- ${[name, description].filter(Boolean).join(": ")}`,
+    ({ name, description }) => `- ${[name, description].filter(Boolean).join(": ")}`,
   );
-  const advice =
-    ways.length > 0 ? ` These ways lead in:${ways.join("")}` : " Add a model provider in the settings.";
-  return `${agent.name} wants you to sign in first.${advice}`;
+  const hasWays = ways.length > 0;
+  const words = ways.join("\n");
+  const advice = hasWays ? `These ways lead in:\n${words}` : "Add a model provider in the settings.";
+  return new AgentFailure(`${agent.name} wants you to sign in first. ${advice}`, {
+    code: hasWays ? "agent_sign_in" : "agent_wants_provider",
+    values: { agent: agent.name, words },
+  });
 }

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { mkdirSync } from "node:fs";
 import { rmdir } from "node:fs/promises";
 import { join } from "node:path";
+import { ServiceFailure } from "#harness-contract/failures.ts";
 import type {
   Conversation,
   CreateConversationBody,
@@ -10,7 +11,6 @@ import type {
   SubAgentFleetItem,
 } from "#service-api/conversations.ts";
 import { NO_PROJECT_ID } from "#service-api/conversations.ts";
-import { ServiceFailure } from "../http/failures.ts";
 import type { WorkspaceStore } from "../workspaces/store.ts";
 import type { ConversationStore, StoredConversation } from "./store.ts";
 
@@ -36,7 +36,8 @@ export function createConversations(options: ConversationsOptions) {
 
   function existing(id: string): StoredConversation {
     const conversation = store.find(id);
-    if (!conversation) throw new ServiceFailure(404, "This conversation no longer exists.");
+    if (!conversation)
+      throw new ServiceFailure(404, "This conversation no longer exists.", { code: "conversation_gone" });
     return conversation;
   }
 
@@ -54,7 +55,7 @@ export function createConversations(options: ConversationsOptions) {
     create({ name, extra, model }: Omit<CreateConversationBody, "type" | "acp">): Conversation {
       const { workspace, workspaceId, ...others } = extra;
       if (workspaceId && !workspaces.find(workspaceId)) {
-        throw new ServiceFailure(404, "This project no longer exists.");
+        throw new ServiceFailure(404, "This project no longer exists.", { code: "project_gone" });
       }
       const id = randomUUID();
       const folder = workspace || join(workspacesDir, id);

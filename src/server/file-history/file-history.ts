@@ -1,8 +1,8 @@
 import { isUtf8 } from "node:buffer";
 import { readFileSync, statSync } from "node:fs";
 import { basename, resolve } from "node:path";
+import { ServiceFailure } from "#harness-contract/failures.ts";
 import type { EditedFile } from "#service-api/messages.ts";
-import { ServiceFailure } from "../http/failures.ts";
 import type { FileHistoryStore, FileState, FileStates, TurnName } from "./store.ts";
 
 export type FileHistory = ReturnType<typeof createFileHistory>;
@@ -23,7 +23,8 @@ export function createFileHistory({ store, findTurn }: FileHistoryOptions) {
     /** The agent goes on as soon as this is done, so the file is read at once. */
     note(sessionId: string, moment: "before" | "after", givenPath: string): void {
       const turn = findTurn(sessionId);
-      if (!turn) throw new ServiceFailure(404, "No agent works in this session.");
+      if (!turn)
+        throw new ServiceFailure(404, "No agent works in this session.", { code: "no_agent_at_work" });
       const path = resolve(turn.folder, givenPath);
       const known = store.find(turn, path);
       // What the file was like before the turn counts, not what was between two edits.

@@ -2,7 +2,7 @@ import { existsSync, realpathSync } from "node:fs";
 import { homedir } from "node:os";
 import { dirname, isAbsolute, join, relative } from "node:path";
 import type { AgentHarness } from "#harness-contract/agents.ts";
-import { ServiceFailure } from "../http/failures.ts";
+import { ServiceFailure } from "#harness-contract/failures.ts";
 import type { FolderTrustStore } from "./store.ts";
 
 export type FolderTrust = ReturnType<typeof createFolderTrust>;
@@ -41,7 +41,7 @@ export function createFolderTrust({ harnesses, store }: FolderTrustOptions) {
       throw new ServiceFailure(
         403,
         `The settings in ${folder} can start programs. Send the message again to say whether you trust it.`,
-        { code: "folder_not_trusted" },
+        { code: "folder_not_trusted", values: { path: folder } },
       );
     },
 

@@ -1,5 +1,5 @@
 import { execFile } from "node:child_process";
-import { ServiceFailure } from "../http/failures.ts";
+import { ServiceFailure } from "#harness-contract/failures.ts";
 
 export interface GitCommandOptions {
   limitMs?: number;
@@ -41,18 +41,28 @@ export class NothingThere extends ServiceFailure {}
 const KNOWN_WORDS: [words: RegExp, answer: (options: { cause: unknown }) => ServiceFailure][] = [
   [
     /not a git repository/,
-    (options) => new NothingThere(409, "This folder is in no git repository.", options),
+    (options) =>
+      new NothingThere(409, "This folder is in no git repository.", {
+        code: "git_no_repository",
+        ...options,
+      }),
   ],
-  [/does not have any commits yet/, (options) => new NothingThere(409, "There are no commits yet.", options)],
-  [/bad (object|revision)/, (options) => new ServiceFailure(404, "There is no such commit.", options)],
+  [
+    /does not have any commits yet/,
+    (options) => new NothingThere(409, "There are no commits yet.", { code: "git_no_commits", ...options }),
+  ],
+  [
+    /bad (object|revision)/,
+    (options) =>
+      new ServiceFailure(404, "There is no such commit.", { code: "git_no_such_commit", ...options }),
+  ],
   [
     /transport '.*' not allowed/,
     (options) =>
-      new ServiceFailure(
-        409,
-        "Not all of this is on this machine. Open it with git in a terminal first.",
-        options,
-      ),
+      new ServiceFailure(409, "Not all of this is on this machine. Open it with git in a terminal first.", {
+        code: "git_incomplete",
+        ...options,
+      }),
   ],
 ];
 
@@ -121,16 +131,23 @@ function execute(
 
 function failureOf(cause: Error & { code?: unknown; killed?: boolean }, words: string, limitMs: number) {
   if (cause.code === "ENOENT")
-    return new NothingThere(409, "Git is not installed on this machine.", { cause });
+    return new NothingThere(409, "Git is not installed on this machine.", { code: "git_missing", cause });
   if (cause.code === "ERR_CHILD_PROCESS_STDIO_MAXBUFFER") {
-    return new ServiceFailure(413, "This is too large to be shown.", { cause });
+    return new ServiceFailure(413, "This is too large to be shown.", { code: "git_too_large", cause });
   }
   if (cause.killed) {
-    return new ServiceFailure(503, `Git was not done within ${limitMs / 1000} seconds.`, { cause });
+    const seconds = limitMs / 1000;
+    return new ServiceFailure(503, `Git was not done within ${seconds} seconds.`, {
+      code: "git_slow",
+      values: { seconds },
+      cause,
+    });
   }
   const [, answer] = KNOWN_WORDS.find(([known]) => known.test(words)) ?? [];
-  return (
-    answer?.({ cause }) ??
-    new ServiceFailure(409, words.replace(/^(fatal|error): /gm, "") || "Git has failed.")
-  );
+  if (answer) return answer({ cause });
+  // Its own words need no others.
+  const said = words.replace(/^(fatal|error): /gm, "");
+  return said
+    ? new ServiceFailure(409, said)
+    : new ServiceFailure(409, "Git has failed.", { code: "git_failed" });
 }

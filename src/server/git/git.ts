@@ -1,8 +1,8 @@
 import { mkdtemp, realpath, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { ServiceFailure } from "#harness-contract/failures.ts";
 import type { GitBranch, GitCommitDetail, GitLogEntry, GitStatus, GitWorktree } from "#service-api/git.ts";
-import { ServiceFailure } from "../http/failures.ts";
 import {
   BRANCHES,
   COMMIT,
@@ -31,10 +31,16 @@ export function createGit(isKnownFolder: (path: string) => boolean) {
   /** Changes run what a repository's own settings name, so git is let into no folder that the user hasn't brought here. */
   async function enter(folder: string): Promise<string> {
     if (!(await stat(folder).catch(() => undefined))?.isDirectory()) {
-      throw new ServiceFailure(404, `The folder ${folder} no longer exists.`);
+      throw new ServiceFailure(404, `The folder ${folder} no longer exists.`, {
+        code: "folder_gone",
+        values: { path: folder },
+      });
     }
     if (isKnownFolder(folder) || (await isKnownWorktree(folder))) return folder;
-    throw new ServiceFailure(403, `No project and no conversation works in the folder ${folder}.`);
+    throw new ServiceFailure(403, `No project and no conversation works in the folder ${folder}.`, {
+      code: "folder_unknown",
+      values: { path: folder },
+    });
   }
 
   async function isKnownWorktree(folder: string): Promise<boolean> {
@@ -58,7 +64,11 @@ export function createGit(isKnownFolder: (path: string) => boolean) {
 
   async function worktree(folder: string, path: string): Promise<GitWorktree> {
     const found = (await worktreesOf(await enter(folder))).find((one) => one.path === path);
-    if (!found) throw new ServiceFailure(404, `${path} is no worktree of this repository.`);
+    if (!found)
+      throw new ServiceFailure(404, `${path} is no worktree of this repository.`, {
+        code: "git_no_worktree",
+        values: { path },
+      });
     return found;
   }
 
@@ -88,7 +98,11 @@ export function createGit(isKnownFolder: (path: string) => boolean) {
 
     async checkout(folder: string, branch: string): Promise<void> {
       const { name, remote, exists } = await localBranch(await enter(folder), branch);
-      if (!exists && !remote) throw new ServiceFailure(404, `There is no branch "${branch}".`);
+      if (!exists && !remote)
+        throw new ServiceFailure(404, `There is no branch "${branch}".`, {
+          code: "git_no_branch",
+          values: { branch },
+        });
       const start = remote ? ["--create", name, "--track", remote] : [name];
       await runGit(folder, ["switch", ...start], CHANGE);
     },
@@ -121,7 +135,10 @@ export function createGit(isKnownFolder: (path: string) => boolean) {
     async openWorktree(folder: string, path: string): Promise<GitWorktree> {
       const found = await worktree(folder, path);
       if (await stat(path).catch(() => undefined)) return found;
-      throw new ServiceFailure(404, `The folder ${path} no longer exists.`);
+      throw new ServiceFailure(404, `The folder ${path} no longer exists.`, {
+        code: "folder_gone",
+        values: { path },
+      });
     },
 
     async removeWorktree(folder: string, path: string, force: boolean): Promise<void> {

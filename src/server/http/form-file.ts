@@ -4,7 +4,7 @@ import type { IncomingMessage } from "node:http";
 import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { Busboy, type BusboyFileStream, type BusboyHeaders } from "@fastify/busboy";
-import { ServiceFailure } from "./failures.ts";
+import { ServiceFailure } from "#harness-contract/failures.ts";
 
 const FIELD = "file";
 
@@ -33,16 +33,23 @@ export async function receiveFormFile(
     await pipeline(request, form);
     await writing;
     if (content?.truncated) {
-      throw new ServiceFailure(413, `A file may have ${limitBytes / 1024 / 1024} MB at most.`);
+      const limit = limitBytes / 1024 / 1024;
+      throw new ServiceFailure(413, `A file may have ${limit} MB at most.`, {
+        code: "file_too_large",
+        values: { limit },
+      });
     }
   } catch (error) {
     content?.destroy();
     await writing?.catch(() => {});
     await rm(path, { force: true });
     const isOwnFault = error instanceof ServiceFailure || (error as NodeJS.ErrnoException).syscall;
-    throw isOwnFault ? error : new ServiceFailure(400, "The upload has broken off.", { cause: error });
+    throw isOwnFault
+      ? error
+      : new ServiceFailure(400, "The upload has broken off.", { code: "upload_broken", cause: error });
   }
-  if (name === undefined) throw new ServiceFailure(400, `${FIELD}: This is missing.`);
+  if (name === undefined)
+    throw new ServiceFailure(400, `${FIELD}: This is missing.`, { code: "upload_without_file" });
   return name;
 }
 
@@ -50,7 +57,10 @@ function openForm({ headers }: IncomingMessage, fileSize: number) {
   try {
     return new Busboy({ headers: headers as BusboyHeaders, limits: { fileSize } });
   } catch (cause) {
-    throw new ServiceFailure(400, "The request holds no form with a file.", { cause });
+    throw new ServiceFailure(400, "The request holds no form with a file.", {
+      code: "upload_without_file",
+      cause,
+    });
   }
 }
 

@@ -1,7 +1,7 @@
 import { isAbsolute } from "node:path";
 import type { Context } from "hono";
 import { type ZodType, z } from "zod";
-import { ServiceFailure } from "./failures.ts";
+import { ServiceFailure } from "#harness-contract/failures.ts";
 
 /** No program and no file can be given a text with this character in it. */
 export const plainText = z
@@ -16,7 +16,7 @@ export async function readJson<T>(c: Context, schema: ZodType<T>): Promise<T> {
   try {
     value = JSON.parse(text);
   } catch (cause) {
-    throw new ServiceFailure(400, "The request holds no valid JSON.", { cause });
+    throw new ServiceFailure(400, "The request holds no valid JSON.", { code: "request_unreadable", cause });
   }
   return check(value, schema);
 }
@@ -38,7 +38,10 @@ export function check<T>(value: unknown, schema: ZodType<T>): T {
   if (result.success) return result.data;
   const [issue] = result.error.issues;
   const place = issue?.path.join(".") || "The request";
-  throw new ServiceFailure(400, `${place}: ${issue?.message}`);
+  throw new ServiceFailure(400, `${place}: ${issue?.message}`, {
+    code: "request_invalid",
+    values: { place, fault: issue?.message ?? "" },
+  });
 }
 
 const KINDS: Record<string, string> = {

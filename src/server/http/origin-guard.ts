@@ -1,7 +1,6 @@
 import type { IncomingHttpHeaders } from "node:http";
 import type { HttpBindings } from "@hono/node-server";
 import type { MiddlewareHandler } from "hono";
-import { failureBody } from "./failures.ts";
 import { isOwnUser } from "./own-user.ts";
 
 const METHODS = "GET, POST, PUT, PATCH, DELETE";
@@ -21,7 +20,7 @@ export function guardOrigin(appOrigins: readonly string[]): MiddlewareHandler<{ 
     const port = incoming.socket.localPort;
     if (isForeign(incoming.headers, port, appOrigins) || !(await isOwnUser(incoming.socket))) {
       return c.json(
-        failureBody("This address answers only the program that it belongs to.", "CROSS_SITE_FORBIDDEN"),
+        { error: "This address answers only the program that it belongs to.", code: "CROSS_SITE_FORBIDDEN" },
         403,
       );
     }

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { ServiceFailure } from "#harness-contract/failures.ts";
 import { providerModelIds, providerModelOptions, sanitizeOptions } from "#service-api/model-options.ts";
 import type {
   AnthropicModelRef,
@@ -7,7 +8,6 @@ import type {
   ModelSettings,
   ModelSlotRef,
 } from "#service-api/models.ts";
-import { ServiceFailure } from "../http/failures.ts";
 import type { ModelStore } from "./store.ts";
 
 export type Models = ReturnType<typeof createModels>;
@@ -87,7 +87,7 @@ export function createModels({ store, changeEnvironment }: ModelsOptions) {
 
 function existing(settings: ModelSettings, id: string): ModelProvider {
   const provider = Object.hasOwn(settings.providers, id) ? settings.providers[id] : undefined;
-  if (!provider) throw new ServiceFailure(404, "This provider no longer exists.");
+  if (!provider) throw new ServiceFailure(404, "This provider no longer exists.", { code: "provider_gone" });
   return provider;
 }
 

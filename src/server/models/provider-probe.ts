@@ -1,6 +1,6 @@
+import { ServiceFailure } from "#harness-contract/failures.ts";
 import { sanitizeOptions } from "#service-api/model-options.ts";
 import type { ModelOptions, ModelProtocol } from "#service-api/models.ts";
-import { ServiceFailure } from "../http/failures.ts";
 
 /** A provider that need not be saved yet. */
 export interface ProviderAddress {
@@ -47,7 +47,10 @@ export async function fetchModels(
   }
   // What is wrong with the key says more than that a path was guessed wrong.
   const telling = refusals.find((words) => !words.startsWith("404")) ?? refusals[0];
-  throw new ServiceFailure(502, `The provider sent no list of models. It said ${telling}`);
+  throw new ServiceFailure(502, `The provider sent no list of models. It said ${telling}`, {
+    code: "provider_no_list",
+    values: { words: telling ?? "" },
+  });
 }
 
 /** Sends each protocol's endpoint a prompt without words: whoever complains about that understands the protocol. */
@@ -84,7 +87,9 @@ function versions(baseUrl: string): string[] {
 
 async function request(url: string, init: RequestInit): Promise<{ status: number; body: unknown }> {
   if (!/^https?:$/.test(URL.parse(url)?.protocol ?? "")) {
-    throw new ServiceFailure(400, "The address must begin with http:// or https://.");
+    throw new ServiceFailure(400, "The address must begin with http:// or https://.", {
+      code: "provider_address",
+    });
   }
   try {
     const response = await fetch(url, init);
@@ -95,8 +100,15 @@ async function request(url: string, init: RequestInit): Promise<{ status: number
       return { status: response.status, body: text };
     }
   } catch (cause) {
-    const reason = init.signal?.aborted ? "did not answer in time" : "could not be reached";
-    throw new ServiceFailure(502, `The provider ${reason}. Check the address.`, { cause });
+    throw init.signal?.aborted
+      ? new ServiceFailure(502, "The provider did not answer in time. Check the address.", {
+          code: "provider_silent",
+          cause,
+        })
+      : new ServiceFailure(502, "The provider could not be reached. Check the address.", {
+          code: "provider_unreachable",
+          cause,
+        });
   }
 }
 

@@ -1,8 +1,8 @@
 import type { AgentDescriptor } from "#harness-contract/agents.ts";
+import { ServiceFailure } from "#harness-contract/failures.ts";
 import type { ConfigOption, SessionInfo } from "#service-api/conversations.ts";
 import type { AgentRunner, AgentSession, AgentSessionEvents } from "../agents/port.ts";
-import { ServiceFailure } from "../http/failures.ts";
-import type { Log } from "../process/log.ts";
+import { describeError, type Log } from "../process/log.ts";
 import type { TurnStore } from "./store.ts";
 
 export interface ConversationAgentOptions {
@@ -101,7 +101,11 @@ export class ConversationAgent {
 
   /** Says something to the agent while it works. */
   async steer(words: { text: string; files: string[] }): Promise<void> {
-    if (!this.#session) throw new Error("The agent is still starting.");
+    if (!this.#session) {
+      throw new ServiceFailure(409, "The agent is still starting. The message stays in the queue.", {
+        code: "agent_starting",
+      });
+    }
     await this.#session.steer(words);
   }
 
@@ -169,7 +173,10 @@ export class ConversationAgent {
     try {
       store.setSession(conversation.number, session.id);
       await this.#applyOptions(session);
-      if (life.signal.aborted) throw new ServiceFailure(502, "The agent has ended right after its start.");
+      if (life.signal.aborted)
+        throw new ServiceFailure(502, "The agent has ended right after its start.", {
+          code: "agent_ended_at_start",
+        });
     } catch (error) {
       this.#ending = session.end();
       throw error;
@@ -199,7 +206,11 @@ export class ConversationAgent {
       } catch (cause) {
         if (isMode) {
           const name = option.options.find(({ value }) => value === wanted)?.name ?? wanted;
-          throw new ServiceFailure(502, `The agent could not be switched to the mode "${name}".`, { cause });
+          throw new ServiceFailure(502, `The agent could not be switched to the mode "${name}".`, {
+            code: "mode_refused",
+            values: { mode: name, words: describeError(cause) },
+            cause,
+          });
         }
         this.#options.log.warn({ option: id, error: cause }, "agent.optionRefused");
       }

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { ServiceFailure } from "#harness-contract/failures.ts";
 import type { ConversationStatus, PendingQueueItem } from "#service-api/conversations.ts";
 import type { ConversationFrame } from "#service-api/events.ts";
 import type { PermissionToolCall, SessionUpdate, UserMessage } from "#service-api/messages.ts";
@@ -6,7 +7,6 @@ import { USER_ANSWER_META_KEY } from "#transcript/harness-meta.ts";
 import { mergeToolCallMeta } from "#transcript/tool-call.ts";
 import type { AgentSessionEvents } from "../agents/port.ts";
 import type { EventStream } from "../http/event-stream.ts";
-import { ServiceFailure } from "../http/failures.ts";
 import { describeError } from "../process/log.ts";
 import { type AgentNews, ConversationAgent, type ConversationAgentOptions } from "./conversation-agent.ts";
 import { ConversationChannel } from "./conversation-channel.ts";
@@ -123,7 +123,9 @@ export class LiveConversation {
   /** Begins a turn, or fails with a text for the user. The stream and whoever waits are told how it ends. */
   prompt(prompt: PromptInput, stream?: EventStream): Promise<TurnEnd> {
     if (this.#turn) {
-      throw new ServiceFailure(409, "The agent is still working on the previous message.");
+      throw new ServiceFailure(409, "The agent is still working on the previous message.", {
+        code: "agent_busy",
+      });
     }
     return this.#begin(prompt, stream).ended;
   }
@@ -151,7 +153,13 @@ export class LiveConversation {
       } catch (cause) {
         // The turn may have ended by itself at this very moment.
         if (!this.#turn) return begin();
-        throw new ServiceFailure(409, `${describeError(cause)} The message stays in the queue.`, { cause });
+        if (cause instanceof ServiceFailure) throw cause;
+        const words = describeError(cause);
+        throw new ServiceFailure(409, `${words} The message stays in the queue.`, {
+          code: "steering_refused",
+          values: { words },
+          cause,
+        });
       }
       const message = this.#recorder.steer(id, words);
       this.#queue.tell();
@@ -160,7 +168,8 @@ export class LiveConversation {
   }
 
   #begin(prompt: PromptInput, stream?: EventStream): { message: UserMessage; ended: Promise<TurnEnd> } {
-    if (this.#isClosed) throw new ServiceFailure(503, "The conversation is being closed.");
+    if (this.#isClosed)
+      throw new ServiceFailure(503, "The conversation is being closed.", { code: "conversation_closing" });
     const message = this.#recorder.begin(randomUUID(), prompt);
     if (prompt.queuedAs) this.#queue.tell();
 

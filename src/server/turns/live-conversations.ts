@@ -1,12 +1,12 @@
 import { statSync } from "node:fs";
 import type { AgentDescriptor } from "#harness-contract/agents.ts";
+import { ServiceFailure } from "#harness-contract/failures.ts";
 import type { SessionInfo } from "#service-api/conversations.ts";
 import type { AgentRunner } from "../agents/port.ts";
 import type { ConversationStore, StoredConversation } from "../conversations/store.ts";
 import type { GlobalEventHub } from "../events/global-events.ts";
 import type { FileHistory } from "../file-history/file-history.ts";
 import type { FolderTrust } from "../folder-trust/folder-trust.ts";
-import { ServiceFailure } from "../http/failures.ts";
 import type { Log } from "../process/log.ts";
 import type { TranscriptSaver } from "../transcripts/saver.ts";
 import type { TranscriptStore } from "../transcripts/store.ts";
@@ -52,11 +52,13 @@ export class LiveConversations {
   }
 
   get(id: string): LiveConversation {
-    if (this.#isClosing) throw new ServiceFailure(503, "The program is being closed.");
+    if (this.#isClosing)
+      throw new ServiceFailure(503, "The program is being closed.", { code: "program_closing" });
     const known = this.#live.get(id);
     if (known) return known;
     const stored = this.#options.conversations.find(id);
-    if (!stored) throw new ServiceFailure(404, "This conversation no longer exists.");
+    if (!stored)
+      throw new ServiceFailure(404, "This conversation no longer exists.", { code: "conversation_gone" });
     const live = this.#open(stored);
     this.#live.set(id, live);
     return live;
@@ -82,7 +84,7 @@ export class LiveConversations {
   /** The conversation that the agent with this session works in. */
   bySession(sessionId: string): LiveConversation {
     const [, live] = this.#findSession(sessionId) ?? [];
-    if (!live) throw new ServiceFailure(404, "No agent works in this session.");
+    if (!live) throw new ServiceFailure(404, "No agent works in this session.", { code: "no_agent_at_work" });
     return live;
   }
 
@@ -94,7 +96,8 @@ export class LiveConversations {
   readTranscript(id: string): Iterable<Buffer> {
     const { conversations, transcripts, saver } = this.#options;
     const stored = conversations.find(id);
-    if (!stored) throw new ServiceFailure(404, "This conversation no longer exists.");
+    if (!stored)
+      throw new ServiceFailure(404, "This conversation no longer exists.", { code: "conversation_gone" });
     saver.save();
     return transcripts.read(stored.number);
   }
@@ -203,11 +206,15 @@ export class LiveConversations {
 
   #targetOf(id: string): { agent: AgentDescriptor; folder: string } {
     const stored = this.#options.conversations.find(id);
-    if (!stored) throw new ServiceFailure(404, "This conversation no longer exists.");
+    if (!stored)
+      throw new ServiceFailure(404, "This conversation no longer exists.", { code: "conversation_gone" });
     const agent = this.#options.findAgent(agentIdOf(stored));
-    if (!agent) throw new ServiceFailure(404, "This agent no longer exists.");
+    if (!agent) throw new ServiceFailure(404, "This agent no longer exists.", { code: "agent_gone" });
     if (!statSync(stored.folder, { throwIfNoEntry: false })?.isDirectory()) {
-      throw new ServiceFailure(404, `The folder ${stored.folder} no longer exists.`);
+      throw new ServiceFailure(404, `The folder ${stored.folder} no longer exists.`, {
+        code: "folder_gone",
+        values: { path: stored.folder },
+      });
     }
     return { agent, folder: stored.folder };
   }

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
+import { ServiceFailure } from "#harness-contract/failures.ts";
 import type { PendingQueueItem } from "#service-api/conversations.ts";
-import { ServiceFailure } from "../http/failures.ts";
 import type { TurnStore } from "./store.ts";
 
 export interface MessageQueueOptions {
@@ -58,7 +58,7 @@ export class MessageQueue {
   #find(id: string): PendingQueueItem {
     const item = this.items.find((one) => one.id === id);
     if (!item || this.#onTheirWay.has(id)) {
-      throw new ServiceFailure(404, "This message is no longer waiting.");
+      throw new ServiceFailure(404, "This message is no longer waiting.", { code: "message_not_waiting" });
     }
     return item;
   }

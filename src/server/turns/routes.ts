@@ -4,10 +4,10 @@ import type { HttpBindings } from "@hono/node-server";
 import { RESPONSE_ALREADY_SENT } from "@hono/node-server/utils/response";
 import { Hono } from "hono";
 import { z } from "zod";
+import { ServiceFailure } from "#harness-contract/failures.ts";
 import { EventStream } from "../http/event-stream.ts";
-import { answerFromAgent, ServiceFailure } from "../http/failures.ts";
+import { answerFromAgent, failureWords } from "../http/failures.ts";
 import { fullPath, readJson } from "../http/input.ts";
-import { describeError } from "../process/log.ts";
 import { frameText } from "./frame-log.ts";
 import type { LiveConversations } from "./live-conversations.ts";
 
@@ -41,7 +41,8 @@ export function turnRoutes(live: LiveConversations) {
         if (body instanceof Error) throw body;
         live.get(c.req.param("id")).prompt({ text: body.content, files: body.files }, stream);
       } catch (error) {
-        stream.send(frameText({ name: "error", payload: { message: describeError(error) } }));
+        const { error: message, code, values } = failureWords(error);
+        stream.send(frameText({ name: "error", payload: { message, errorCode: code, errorValues: values } }));
         stream.end();
         if (!(error instanceof ServiceFailure)) throw error;
       }

@@ -1,6 +1,5 @@
 import { setTimeout as pause } from "node:timers/promises";
 import { AgentFailure, type AgentSession } from "../agents/port.ts";
-import { describeError } from "../process/log.ts";
 import type { ConversationAgent } from "./conversation-agent.ts";
 import { agentFailed, agentGone, type TurnEnd } from "./turn-end.ts";
 
@@ -31,7 +30,7 @@ export async function runPrompt(
 ): Promise<TurnEnd> {
   const start = agent.session({ isAwaited: true }).then(
     (session) => ({ session }),
-    (error) => ({ end: agentFailed(describeError(error)) }),
+    (error) => ({ end: agentFailed(error) }),
   );
   // A start that is no longer waited for goes on: the next prompt will need it.
   const first = await Promise.race([start, stopped]);
@@ -54,8 +53,8 @@ function answer(session: AgentSession, { text, files, reminders }: Prompt): Prom
   const reply = session.prompt({ reminders: reminders(), text, files }).then(
     (response): TurnEnd => ({ response }),
     (error): TurnEnd | Promise<TurnEnd> => {
-      if (error instanceof AgentFailure) return agentFailed(error.message);
-      const unexplained = pause(LAST_WORDS_WAIT_MS, agentFailed(describeError(error)), { ref: false });
+      if (error instanceof AgentFailure) return agentFailed(error);
+      const unexplained = pause(LAST_WORDS_WAIT_MS, agentFailed(error), { ref: false });
       return Promise.race([gone, unexplained]);
     },
   );

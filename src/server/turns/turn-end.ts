@@ -1,7 +1,9 @@
 import type { ConversationStatus } from "#service-api/conversations.ts";
 import type { ConversationFrame, PromptResponse } from "#service-api/events.ts";
+import type { FailureWords } from "#service-api/failures.ts";
 import type { EditedFile } from "#service-api/messages.ts";
 import { failTurn, finishTurn, type TurnFailure } from "#transcript/turn-end.ts";
+import { failureWords } from "../http/failures.ts";
 import { describeError } from "../process/log.ts";
 import type { Transcript } from "../transcripts/transcript.ts";
 
@@ -12,38 +14,63 @@ export type TurnEnd =
 export const CANCELLED: TurnEnd = { response: { stopReason: "cancelled" } };
 
 export const SERVICE_STOPPED: TurnEnd = {
-  failure: { stopReason: "disconnect", error: "The program has ended while the agent was working." },
+  failure: {
+    stopReason: "disconnect",
+    error: "The program has ended while the agent was working.",
+    errorCode: "program_ended",
+  },
   status: "interrupted",
 };
 
 export function agentSilent(limitMs: number): TurnEnd {
-  const time =
-    limitMs < 120_000 ? `${Math.round(limitMs / 1000)} seconds` : `${Math.round(limitMs / 60_000)} minutes`;
-  return failed("timeout", `The agent has said nothing for ${time} and was stopped.`);
+  const inSeconds = limitMs < 120_000;
+  const time = Math.round(limitMs / (inSeconds ? 1000 : 60_000));
+  return failed("timeout", {
+    error: `The agent has said nothing for ${time} ${inSeconds ? "seconds" : "minutes"} and was stopped.`,
+    code: inSeconds ? "agent_silent_seconds" : "agent_silent_minutes",
+    values: { time },
+  });
 }
 
 export function agentGone(lastWords: string): TurnEnd {
   const words = lastWords.trim();
-  return failed("disconnect", `The agent has ended unexpectedly.${words && ` Its last words:\n${words}`}`);
+  return failed("disconnect", {
+    error: `The agent has ended unexpectedly.${words && ` Its last words:\n${words}`}`,
+    code: words ? "agent_ended_saying" : "agent_ended",
+    values: { words },
+  });
 }
 
-export function agentFailed(error: string): TurnEnd {
-  return failed("error", error, errorKind(error));
+export function agentFailed(error: unknown): TurnEnd {
+  const words = failureWords(error);
+  return failed("error", words, errorKind(words.error));
 }
 
 export function notSaved(error: unknown): TurnEnd {
   return failed("error", describeSaveFailure(error));
 }
 
-export function describeSaveFailure(error: unknown): string {
-  const code = error instanceof Error && "code" in error ? String(error.code) : "";
-  return code === "SQLITE_FULL"
-    ? "The conversation can't be saved: the disk is full. Make room and try again."
-    : `The conversation can't be saved: ${describeError(error)}. Check the disk and try again.`;
+export function describeSaveFailure(cause: unknown): FailureWords {
+  if (cause instanceof Error && "code" in cause && cause.code === "SQLITE_FULL") {
+    const error = "The conversation can't be saved: the disk is full. Make room and try again.";
+    return { error, code: "disk_full" };
+  }
+  const words = describeError(cause);
+  const error = `The conversation can't be saved: ${words}. Check the disk and try again.`;
+  return { error, code: "not_saved", values: { words } };
 }
 
-function failed(stopReason: string, error: string, kind?: string): TurnEnd {
-  return { failure: { stopReason, error, ...(kind && { errorKind: kind }) }, status: "failed" };
+function failed(stopReason: string, { error, code, values }: FailureWords, kind?: string): TurnEnd {
+  return {
+    failure: {
+      stopReason,
+      error,
+      ...(kind && { errorKind: kind }),
+      ...(code && { errorCode: code }),
+      ...(values && { errorValues: values }),
+    },
+    status: "failed",
+  };
 }
 
 export function statusAfter(end: TurnEnd): ConversationStatus {
@@ -76,16 +103,9 @@ export interface TurnOutcome {
 
 export function lastFrame(conversationId: string, end: TurnEnd, outcome: TurnOutcome): ConversationFrame {
   if ("response" in end) return completeFrame(conversationId, end.response, outcome);
-  const { error: message, stopReason, errorKind } = end.failure;
-  return {
-    name: "error",
-    payload: {
-      message,
-      // With it a window shows the failure just as the stored transcript does.
-      ...(stopReason && { stopReason }),
-      ...(errorKind && { errorKind }),
-    },
-  };
+  // A window shows the failure just as the stored transcript does.
+  const { error: message, ...failure } = end.failure;
+  return { name: "error", payload: { message, ...failure } };
 }
 
 export function completeFrame(

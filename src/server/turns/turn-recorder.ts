@@ -1,8 +1,8 @@
 import { isDeepStrictEqual } from "node:util";
+import { ServiceFailure } from "#harness-contract/failures.ts";
 import type { SubAgentFleetItem } from "#service-api/conversations.ts";
 import type { PromptResponse } from "#service-api/events.ts";
 import type { EditedFile, SessionUpdate, StoredMessage, UserMessage } from "#service-api/messages.ts";
-import { ServiceFailure } from "../http/failures.ts";
 import { Transcript, type UserWords } from "../transcripts/transcript.ts";
 import { type EditedFilesOptions, noteEditedFiles } from "./edited-files.ts";
 import type { TurnStore } from "./store.ts";
@@ -204,5 +204,6 @@ export class TurnRecorder {
 }
 
 function saveFailure(cause: unknown): ServiceFailure {
-  return new ServiceFailure(503, describeSaveFailure(cause), { cause });
+  const { error, ...words } = describeSaveFailure(cause);
+  return new ServiceFailure(503, error, { ...words, cause });
 }

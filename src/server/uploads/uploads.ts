@@ -4,7 +4,7 @@ import { copyFile, lstat, mkdir, open, readdir, rename, rm, stat } from "node:fs
 import type { IncomingMessage } from "node:http";
 import { join, parse } from "node:path";
 import { writeOwnedFile } from "#harness/owned-file.ts";
-import { ServiceFailure } from "../http/failures.ts";
+import { ServiceFailure } from "#harness-contract/failures.ts";
 import { receiveFormFile } from "../http/form-file.ts";
 
 export type Uploads = ReturnType<typeof createUploads>;
@@ -49,9 +49,13 @@ export function createUploads({ findConversation, dataDir }: UploadsOptions) {
     /** Answers where the file lies. */
     async receive(conversationId: string, request: IncomingMessage): Promise<string> {
       const place = findConversation(conversationId);
-      if (!place) throw new ServiceFailure(404, "This conversation no longer exists.");
+      if (!place)
+        throw new ServiceFailure(404, "This conversation no longer exists.", { code: "conversation_gone" });
       if (!(await stat(place.folder).catch(() => undefined))?.isDirectory()) {
-        throw new ServiceFailure(404, `The folder ${place.folder} no longer exists.`);
+        throw new ServiceFailure(404, `The folder ${place.folder} no longer exists.`, {
+          code: "folder_gone",
+          values: { path: place.folder },
+        });
       }
       const draft = join(arriving, randomUUID());
       const name = cleanName(await receiveFormFile(request, draft, LARGEST_FILE_BYTES));

@@ -4,8 +4,8 @@ import { access } from "node:fs/promises";
 import { homedir } from "node:os";
 import { isAbsolute, join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
+import { ServiceFailure } from "#harness-contract/failures.ts";
 import type { Workspace } from "#service-api/conversations.ts";
-import { ServiceFailure } from "../http/failures.ts";
 import type { WorkspaceStore } from "./store.ts";
 
 export type Workspaces = ReturnType<typeof createWorkspaces>;
@@ -20,7 +20,7 @@ export interface WorkspacesOptions {
 export function createWorkspaces({ store, removeConversations }: WorkspacesOptions) {
   function existing(id: string): Workspace {
     const workspace = store.find(id);
-    if (!workspace) throw new ServiceFailure(404, "This project no longer exists.");
+    if (!workspace) throw new ServiceFailure(404, "This project no longer exists.", { code: "project_gone" });
     return workspace;
   }
 
@@ -32,6 +32,7 @@ export function createWorkspaces({ store, removeConversations }: WorkspacesOptio
     if (owner && owner.id !== ownId) {
       throw new ServiceFailure(409, `The project "${owner.name}" already uses this folder.`, {
         code: "duplicate_workspace_path",
+        values: { name: owner.name },
       });
     }
     return { path, realPath };
@@ -89,11 +90,19 @@ function expandHome(path: string): string {
 }
 
 function realFolder(path: string): string {
-  if (!isAbsolute(path)) throw new ServiceFailure(400, `"${path}" is no full path of a folder.`);
+  if (!isAbsolute(path))
+    throw new ServiceFailure(400, `"${path}" is no full path of a folder.`, {
+      code: "path_not_full",
+      values: { path },
+    });
   try {
     if (statSync(path).isDirectory()) return realpathSync(path);
   } catch (cause) {
-    throw new ServiceFailure(400, `The folder ${path} can't be opened.`, { cause });
+    throw new ServiceFailure(400, `The folder ${path} can't be opened.`, {
+      code: "folder_closed",
+      values: { path },
+      cause,
+    });
   }
-  throw new ServiceFailure(400, `${path} is no folder.`);
+  throw new ServiceFailure(400, `${path} is no folder.`, { code: "no_folder", values: { path } });
 }

@@ -1,5 +1,6 @@
 import { fetchEventSource } from "@microsoft/fetch-event-source";
 import type { AcpEvent, ConversationFrames, PromptResponse } from "#service-api/events.ts";
+import type { FailureValues } from "#service-api/failures.ts";
 import { nonEmptyString } from "#transcript/values.ts";
 import { joinUrl } from "../client/service-address.ts";
 import { createChunkCoalescer } from "./chunk-coalescer.ts";
@@ -26,11 +27,15 @@ export class TurnStreamError extends Error {
   override name = "TurnStreamError";
   readonly stopReason: string | undefined;
   readonly errorKind: string | undefined;
+  readonly code: string | undefined;
+  readonly values: FailureValues | undefined;
 
-  constructor({ message, stopReason, errorKind }: ConversationFrames["error"]) {
+  constructor({ message, stopReason, errorKind, errorCode, errorValues }: ConversationFrames["error"]) {
     super(message || "Stream error");
     this.stopReason = stopReason;
     this.errorKind = errorKind;
+    this.code = errorCode;
+    this.values = errorValues;
   }
 }
 

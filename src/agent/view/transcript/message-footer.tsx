@@ -2,6 +2,7 @@ import { CircleAlert, CircleStop } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { CopyButton } from "#rich-text/code/copy-button.tsx";
 import type { AssistantMessage } from "#service-api/messages.ts";
+import { failureText } from "#service-client/client/failure-text.ts";
 import { classNames } from "#ui/class-names.ts";
 import { Icon } from "#ui/icon.tsx";
 import { formatMessageTime } from "./format-time.ts";
@@ -36,9 +37,11 @@ export function StopReasonLine({
   stopReason,
   error = "",
   errorKind,
-}: Pick<AssistantMessage, "content" | "stopReason" | "error" | "errorKind">) {
+  errorCode: code,
+  errorValues: values,
+}: Pick<AssistantMessage, "content" | "stopReason" | "error" | "errorKind" | "errorCode" | "errorValues">) {
   const { t } = useTranslation("agent");
-  const words = providerWords(error);
+  const words = code ? failureText({ error, code, values }) : providerWords(error);
   const byUser = stopReason === "user_cancel";
   const reason = errorKind
     ? t(`chat.errorKinds.${errorKind}`, { defaultValue: t("chat.stopReasons.error") })
