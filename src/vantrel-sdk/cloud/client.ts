@@ -15,8 +15,24 @@ import { CLOUD_CONTEXT, type CloudField, VantrelContext } from "./context.ts";
 import { CloudContextService } from "./context-service.ts";
 import { CloudExecutor } from "./executor.ts";
 import { CloudService } from "./service.ts";
+import { CloudApiKeysService } from "./services/api-keys.ts";
+import { CloudFilesService } from "./services/files.ts";
+import { CloudHpcJobsService } from "./services/hpc-jobs.ts";
+import { CloudImagesService } from "./services/images.ts";
+import { CloudInferenceServingsService } from "./services/inference-servings.ts";
+import { CloudManagedAgentInstancesService } from "./services/managed-agent-instances.ts";
+import { CloudManagedAgentSessionsService } from "./services/managed-agent-sessions.ts";
+import { CloudManagedAgentsService } from "./services/managed-agents.ts";
+import { CloudMcpsService } from "./services/mcps.ts";
+import { CloudModelsService } from "./services/models.ts";
+import { CloudNotebooksService } from "./services/notebooks.ts";
+import { CloudRayJobsService } from "./services/ray-jobs.ts";
 import { CloudResourceSpecsService } from "./services/resource-specs.ts";
+import { CloudResourcesService } from "./services/resources.ts";
+import { CloudSkillsService } from "./services/skills.ts";
+import { CloudThirdPartyLlmServicesService } from "./services/third-party-llm-services.ts";
 import { CloudTrainService } from "./services/train.ts";
+import { CloudWebAgentsService } from "./services/web-agents.ts";
 import { CloudAuth } from "./sign-in.ts";
 
 export interface CloudOpenOptions {
@@ -27,16 +43,59 @@ export interface CloudOpenOptions {
   autoBuildContext?: boolean;
 }
 
+/** How signing in works, and the groups that the cloud's tools fall into. */
+const CLOUD_CAPABILITIES: readonly string[] = [
+  "auth.device_flow",
+  "auth.password",
+  "auth.refresh",
+  "context",
+  "api_keys",
+  "files",
+  "hpc_jobs",
+  "images",
+  "inference_servings",
+  "managed_agents",
+  "managed_agent_instances",
+  "managed_agent_sessions",
+  "mcps",
+  "models",
+  "notebooks",
+  "ray_jobs",
+  "resource_specs",
+  "resources",
+  "skills",
+  "third_party_llm_services",
+  "train",
+  "web_agents",
+];
+
 /** The cloud edition as one signed-in user sees it. */
 export class CloudVantrelClient {
   readonly edition = "cloud";
+  readonly capabilities = CLOUD_CAPABILITIES;
   readonly backendBaseUrl: string;
   readonly credentialProvider: CredentialProvider;
   readonly context: VantrelContext;
   readonly users: CloudUsersService;
   readonly contextService: CloudContextService;
+  readonly apiKeys: CloudApiKeysService;
+  readonly files: CloudFilesService;
+  readonly skills: CloudSkillsService;
+  readonly images: CloudImagesService;
   readonly resourceSpecs: CloudResourceSpecsService;
+  readonly resources: CloudResourcesService;
+  readonly hpcJobs: CloudHpcJobsService;
+  readonly inferenceServings: CloudInferenceServingsService;
+  readonly models: CloudModelsService;
+  readonly notebooks: CloudNotebooksService;
+  readonly rayJobs: CloudRayJobsService;
   readonly train: CloudTrainService;
+  readonly managedAgents: CloudManagedAgentsService;
+  readonly managedAgentInstances: CloudManagedAgentInstancesService;
+  readonly managedAgentSessions: CloudManagedAgentSessionsService;
+  readonly mcps: CloudMcpsService;
+  readonly thirdPartyLlmServices: CloudThirdPartyLlmServicesService;
+  readonly webAgents: CloudWebAgentsService;
 
   constructor(
     backendBaseUrl: string,
@@ -56,8 +115,28 @@ export class CloudVantrelClient {
       executorFor,
       currentUserId: (asked) => new CloudUsersService(executorFor(asked), asked).stableId(),
     });
+    this.apiKeys = new CloudApiKeysService(...shared);
+    this.files = new CloudFilesService(...shared);
+    this.skills = new CloudSkillsService(...shared, this.files);
+    this.images = new CloudImagesService(...shared);
     this.resourceSpecs = new CloudResourceSpecsService(...shared);
+    this.resources = new CloudResourcesService(...shared);
+    this.hpcJobs = new CloudHpcJobsService(...shared);
+    this.inferenceServings = new CloudInferenceServingsService(...shared);
+    this.models = new CloudModelsService(...shared);
+    this.notebooks = new CloudNotebooksService(...shared);
+    this.rayJobs = new CloudRayJobsService(...shared);
     this.train = new CloudTrainService(...shared);
+    this.managedAgents = new CloudManagedAgentsService(...shared);
+    this.managedAgentInstances = new CloudManagedAgentInstancesService(...shared);
+    this.managedAgentSessions = new CloudManagedAgentSessionsService(...shared, this.managedAgentInstances);
+    this.mcps = new CloudMcpsService(...shared);
+    this.thirdPartyLlmServices = new CloudThirdPartyLlmServicesService(...shared);
+    this.webAgents = new CloudWebAgentsService(...shared);
+  }
+
+  hasCapability(name: string): boolean {
+    return this.capabilities.includes(name);
   }
 
   static async connect(

@@ -5,6 +5,7 @@ import type { CredentialProvider, StoredCredentials } from "../core/credentials.
 import { platformCode, readBody, requestIdOf } from "../core/envelope.ts";
 import { VantrelApiError, VantrelError } from "../core/errors.ts";
 import { answered, fetchWithSslVerification, networkCodeOf } from "../core/http.ts";
+import { pathSegment } from "../core/path-segment.ts";
 import { renewCredentials } from "../core/renewal.ts";
 import { isRecord, type Wire, withoutTrailingSlashes } from "../core/values.ts";
 import { readCloudAnswer } from "./answer.ts";
@@ -110,19 +111,8 @@ async function succeeded(response: Response): Promise<Response> {
   });
 }
 
-/**
- * Ids come from agents: unescaped, one with a slash would reach another resource, and address parsers resolve "." and
- * ".." even where they are escaped.
- */
 function filledPath(path: string, values: Record<string, string | number> = {}): string {
-  return path.replace(/\{(\w+)\}/g, (_, name: string) => {
-    const value = String(values[name] ?? "");
-    if (["", ".", ".."].includes(value.trim()))
-      throw new VantrelError("CONFIGURATION_ERROR", `${name} 不是有效的 ID`, {
-        details: { field: name, value },
-      });
-    return encodeURIComponent(value);
-  });
+  return path.replace(/\{(\w+)\}/g, (_, name: string) => pathSegment(name, values[name]));
 }
 
 function queryText(query: Wire = {}): string {

@@ -25,6 +25,14 @@ export abstract class CloudService {
     throw this.context.missing(field, `${field} 缺失；请显式传入，或先使用 context_build 构建 Cloud Context`);
   }
 
+  /** Where something new belongs. */
+  place({ workspaceId, projectId }: CloudScope) {
+    return {
+      workspace_id: this.requireScope("workspaceId", workspaceId),
+      project_id: this.requireScope("projectId", projectId),
+    };
+  }
+
   async currentUserId(): Promise<string> {
     const user = await this.executor.execute("usersGetCurrent");
     const id = user?.user_id ?? user?.id;

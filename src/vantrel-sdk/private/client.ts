@@ -15,6 +15,12 @@ import { privateApi, TransportPrivateApi } from "./api.ts";
 import { PRIVATE_CONTEXT, type PrivateField, PrivateVantrelContext } from "./context.ts";
 import { PrivateContextService } from "./context-service.ts";
 import { bindPrivateDiscovery, loadPrivateDiscovery, PrivateDiscoveryClient } from "./discovery.ts";
+import { PrivateApiKeysService } from "./services/api-keys.ts";
+import { PrivateHpcJobsService } from "./services/hpc-jobs.ts";
+import { PrivateImagesService } from "./services/images.ts";
+import { PrivateInferenceServingsService } from "./services/inference-servings.ts";
+import { PrivateModelHubService } from "./services/model-hub.ts";
+import { PrivateNotebooksService } from "./services/notebooks.ts";
 import { PrivateResourceSpecsService } from "./services/resource-specs.ts";
 import { PrivateTrainService } from "./services/train.ts";
 import { PrivateAuth } from "./sign-in.ts";
@@ -34,14 +40,24 @@ export interface PrivateOpenOptions {
   autoBuildContext?: boolean;
 }
 
+/** What a backend can do beside that is told by its discovery. */
+const PRIVATE_CAPABILITIES: readonly string[] = ["auth.device_flow", "auth.password", "auth.refresh"];
+
 /** The private edition as one signed-in user sees it. */
 export class PrivateVantrelClient {
   readonly edition = "private";
+  readonly capabilities = PRIVATE_CAPABILITIES;
   readonly backendBaseUrl: string;
   readonly api: TransportPrivateApi;
   readonly context: PrivateVantrelContext;
   readonly contextService: PrivateContextService;
+  readonly apiKeys: PrivateApiKeysService;
+  readonly images: PrivateImagesService;
+  readonly modelHub: PrivateModelHubService;
+  readonly notebooks: PrivateNotebooksService;
   readonly resourceSpecs: PrivateResourceSpecsService;
+  readonly hpcJobs: PrivateHpcJobsService;
+  readonly inferenceServings: PrivateInferenceServingsService;
   readonly train: PrivateTrainService;
   readonly useFullPrivateApi: boolean;
 
@@ -67,8 +83,18 @@ export class PrivateVantrelClient {
     this.api = new TransportPrivateApi(transport);
     const shared = [privateApi(transport), context] as const;
     this.contextService = new PrivateContextService(...shared, { backendBaseUrl, contextStore });
+    this.apiKeys = new PrivateApiKeysService(...shared);
+    this.images = new PrivateImagesService(...shared);
+    this.modelHub = new PrivateModelHubService(...shared);
+    this.notebooks = new PrivateNotebooksService(...shared);
     this.resourceSpecs = new PrivateResourceSpecsService(...shared);
+    this.hpcJobs = new PrivateHpcJobsService(...shared, this.resourceSpecs);
+    this.inferenceServings = new PrivateInferenceServingsService(...shared, this.resourceSpecs);
     this.train = new PrivateTrainService(...shared);
+  }
+
+  hasCapability(name: string): boolean {
+    return this.capabilities.includes(name);
   }
 
   async refreshCapabilities(): Promise<void> {
