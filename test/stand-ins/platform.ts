@@ -19,8 +19,12 @@ import { ALL_CLOUD_OPERATIONS, type CloudRow } from "#vantrel-sdk/operations/clo
 import { PRIVATE_V2_SERVICE_OPERATIONS } from "#vantrel-sdk/operations/private.ts";
 import { PLATFORM_INFO_PATH } from "#vantrel-sdk/operations/vocabulary.ts";
 import { type AccountOptions, Accounts, approvalPage } from "./platform/accounts.ts";
-import { answerOf, Refusal } from "./platform/answers.ts";
-import { Records, type Row } from "./platform/records.ts";
+import { CLOUD_ANSWERS } from "./platform/cloud.ts";
+import { FileTree } from "./platform/files.ts";
+import { PRIVATE_ANSWERS } from "./platform/private.ts";
+import { Records, Refusal, type Row } from "./platform/records.ts";
+import { AgentRunner } from "./platform/runner.ts";
+import type { Answer } from "./platform/verbs.ts";
 
 type Edition = "cloud" | "private";
 
@@ -37,8 +41,11 @@ export interface Fault {
   contentType?: string;
   /** Closes the connection: before anything is done, or after it has been done. */
   drop?: "before" | "after";
-  /** The answer ends after so many bytes. */
+  /** The connection ends after so many bytes of the answer, or of the request. */
   cutAfter?: number;
+  cutRequestAfter?: number;
+  /** The call is taken, and never answered. */
+  silent?: boolean;
   delayMs?: number;
 }
 
@@ -58,6 +65,7 @@ export interface StandInPlatform {
   privateUrl: string;
   records: Records;
   accounts: Accounts;
+  files: FileTree;
   /** In the order in which they came. */
   calls: HeardCall[];
   /** How often an operation was called. */
@@ -65,6 +73,9 @@ export interface StandInPlatform {
   failNext(name: string, fault: Fault): void;
   /** Actions that the private edition doesn't offer: "train.StopJob". */
   withhold(...actions: string[]): void;
+  /** Nobody answers at its addresses, until it comes back to them. */
+  goAway(): Promise<void>;
+  comeBack(): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -72,6 +83,8 @@ export async function startPlatform(options: PlatformOptions = {}): Promise<Stan
   const { accessTokenSeconds = 3600, deviceCodeSeconds = 600, rotatesRefreshTokens = true } = options;
   const accounts = new Accounts({ accessTokenSeconds, deviceCodeSeconds, rotatesRefreshTokens });
   const records = new Records(options.stateMs ?? 0);
+  const files = new FileTree();
+  const runner = new AgentRunner();
   const calls: HeardCall[] = [];
   const faults = new Map<string, Fault[]>();
   const withheld = new Set<string>();
@@ -79,28 +92,32 @@ export async function startPlatform(options: PlatformOptions = {}): Promise<Stan
   const serve = async (edition: Edition, request: IncomingMessage, response: ServerResponse) => {
     const origin = `http://${request.headers.host}`;
     const url = new URL(request.url ?? "/", origin);
-    const raw = await buffer(request);
     const { name, params } = routeOf(edition, request.method ?? "GET", url);
-    const fields = { ...Object.fromEntries(url.searchParams), ...params, ...(await fieldsOf(request, raw)) };
+    const fault = faults.get(name)?.shift();
+    if (fault?.cutRequestAfter !== undefined) return cutRequest(request, fault.cutRequestAfter);
+    const raw = await buffer(request);
+    const fields = { ...Object.fromEntries(url.searchParams), ...params, ...fieldsOf(request, raw) };
     const { method = "GET", headers } = request;
     const call: HeardCall = { edition, name, method, path: url.pathname, headers, fields, status: 200 };
     calls.push(call);
 
-    const fault = faults.get(name)?.shift();
+    if (fault?.silent) return;
     if (fault?.delayMs) await setTimeout(fault.delayMs);
     if (fault?.drop === "before") return void request.socket.destroy();
     const send = (status: number, body: unknown, type = "application/json") => {
       call.status = status;
-      const text = typeof body === "string" ? body : JSON.stringify(body);
-      const length = Buffer.byteLength(text);
+      const content = Buffer.isBuffer(body)
+        ? body
+        : Buffer.from(typeof body === "string" ? body : JSON.stringify(body));
+      const { length } = content;
       const head = {
         "content-type": type,
         "content-length": length,
         "x-request-id": `request-${calls.length}`,
       };
       response.writeHead(status, head);
-      if (fault?.cutAfter === undefined) return void response.end(text);
-      response.write(Buffer.from(text).subarray(0, fault.cutAfter), () => request.socket.destroy());
+      if (fault?.cutAfter === undefined) return void response.end(content);
+      response.write(content.subarray(0, fault.cutAfter), () => request.socket.destroy());
     };
     if (fault?.status || fault?.body !== undefined)
       return send(fault.status ?? 200, fault.body ?? "", fault.contentType);
@@ -117,6 +134,8 @@ export async function startPlatform(options: PlatformOptions = {}): Promise<Stan
       return send(200, {});
     }
     if (url.pathname === "/discovery") return serveDiscovery(request, response, send, withheld);
+    const inRunner = /^\/runner\/[^/]+\/(.+)$/.exec(url.pathname)?.[1];
+    if (inRunner) return serveRunner(runner, method, inRunner, fields, send);
     const exchange = /^\/api\/v1\/(nologin|public)\/auth\/([\w-]+)$/.exec(url.pathname);
     if (exchange && (exchange[1] === "nologin") === (edition === "cloud")) {
       const grant = accounts.grant(exchange[2] ?? "", fields, origin);
@@ -141,8 +160,10 @@ export async function startPlatform(options: PlatformOptions = {}): Promise<Stan
     try {
       const isPrivate = edition === "private";
       const sent = isPrivate ? (respelt(fields, toSnake) as Row) : fields;
-      const answer = answerOf(edition, name)({ fields: sent, records, user, origin, isPrivate });
+      const answerTo: Answer = ANSWERS[name] ?? unknownHere;
+      const answer = (await answerTo({ fields: sent, records, files, user, origin, isPrivate })) ?? {};
       if (fault?.drop === "after") return void request.socket.destroy();
+      if (Buffer.isBuffer(answer)) return send(200, answer, "application/octet-stream");
       if (!isPrivate) return send(200, { code: 0, data: answer, message: "" });
       send(200, { ResponseMetadata: metadataOf(name), Result: respelt(answer, toPascal) });
     } catch (error) {
@@ -154,6 +175,7 @@ export async function startPlatform(options: PlatformOptions = {}): Promise<Stan
   const handle = {
     records,
     accounts,
+    files,
     calls,
     count: (name: string) => calls.filter((call) => call.name === name).length,
     failNext: (name: string, fault: Fault) => void faults.set(name, [...(faults.get(name) ?? []), fault]),
@@ -171,36 +193,31 @@ export async function startPlatform(options: PlatformOptions = {}): Promise<Stan
     steps[name]?.(...args);
   };
 
-  const cloud = await listen("cloud", options.cloudPort, serve);
-  const privately = await listen("private", options.privatePort, serve);
-  return {
-    ...handle,
-    cloudUrl: addressOf(cloud),
-    privateUrl: addressOf(privately),
-    close: async () => {
-      await Promise.all([cloud, privately].map(stopServer));
-    },
+  const servers = (["cloud", "private"] as const).map((edition) =>
+    createServer((request, response) => {
+      serve(edition, request, response).catch((error) => {
+        // A client that breaks off isn't our fault.
+        if (!request.destroyed) console.error(error);
+        response.destroy();
+      });
+    }),
+  );
+  const wishes = [options.cloudPort, options.privatePort];
+  const [cloudUrl = "", privateUrl = ""] = await Promise.all(
+    servers.map((server, index) => listen(server, wishes[index])),
+  );
+  const goAway = async () => void (await Promise.all(servers.map(stopServer)));
+  const comeBack = async () => {
+    const ports = [cloudUrl, privateUrl].map((url) => Number(new URL(url).port));
+    await Promise.all(servers.map((server, index) => listen(server, ports[index])));
   };
+  return { ...handle, cloudUrl, privateUrl, goAway, comeBack, close: goAway };
 }
 
-async function listen(
-  edition: Edition,
-  port = 0,
-  serve: (edition: Edition, request: IncomingMessage, response: ServerResponse) => Promise<void>,
-): Promise<Server> {
-  const server = createServer((request, response) => {
-    serve(edition, request, response).catch((error) => {
-      console.error(error);
-      response.destroy();
-    });
-  });
+async function listen(server: Server, port = 0): Promise<string> {
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject).listen(port, "127.0.0.1", resolve);
   });
-  return server;
-}
-
-function addressOf(server: Server): string {
   return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 }
 
@@ -210,6 +227,12 @@ function stopServer(server: Server): Promise<void> {
     server.closeAllConnections();
   });
 }
+
+const ANSWERS: Record<string, Answer | undefined> = { ...CLOUD_ANSWERS, ...PRIVATE_ANSWERS };
+
+const unknownHere: Answer = () => {
+  throw new Refusal(501, "NotHere", "这个练习平台还不会这个操作");
+};
 
 const CLOUD_ROUTES = Object.entries(ALL_CLOUD_OPERATIONS).map(([name, row]) => {
   const [method, path]: CloudRow = row;
@@ -234,12 +257,40 @@ function routeOf(edition: Edition, method: string, url: URL): { name: string; pa
   return { name: route?.name ?? "", params: Object.fromEntries(decoded) };
 }
 
-async function fieldsOf(request: IncomingMessage, raw: Buffer): Promise<Row> {
+async function cutRequest(request: IncomingMessage, bytes: number): Promise<void> {
+  let read = 0;
+  if (bytes > 0) {
+    for await (const piece of request) {
+      read += piece.length;
+      if (read >= bytes) break;
+    }
+  }
+  request.socket.destroy();
+}
+
+function fieldsOf(request: IncomingMessage, raw: Buffer): Row {
   const type = request.headers["content-type"] ?? "";
   if (raw.length === 0) return {};
   if (type.includes("json")) return request.url?.startsWith("/control/") ? {} : JSON.parse(String(raw));
-  const form = await new Response(new Uint8Array(raw), { headers: { "content-type": type } }).formData();
-  return Object.fromEntries(form);
+  if (type.includes("urlencoded")) return Object.fromEntries(new URLSearchParams(String(raw)));
+  return formFields(raw, /boundary=([^;]+)/.exec(type)?.[1] ?? "");
+}
+
+/** Texts as texts, files as their bytes. */
+function formFields(raw: Buffer, boundary: string): Row {
+  const fields: Row = {};
+  const mark = Buffer.from(`--${boundary}`);
+  for (let start = raw.indexOf(mark); start >= 0; ) {
+    const end = raw.indexOf(mark, start + mark.length);
+    if (end < 0) break;
+    const head = raw.indexOf("\r\n\r\n", start);
+    const [, name = "", file] =
+      /name="([^"]*)"(?:; filename="([^"]*)")?/.exec(raw.toString("utf8", start, head)) ?? [];
+    const content = raw.subarray(head + 4, end - 2);
+    fields[name] = file === undefined ? String(content) : content;
+    start = end;
+  }
+  return fields;
 }
 
 type Send = (status: number, body: unknown, type?: string) => void;
@@ -254,6 +305,16 @@ function serveApproval(accounts: Accounts, method: string, fields: Row, send: Se
   const isKnown = accounts.decide(code, decision);
   const told = isKnown ? { approved: "已允许，可以关闭此页面", denied: "已拒绝" }[decision] : "代码无效";
   send(200, approvalPage(code, told), "text/html; charset=utf-8");
+}
+
+/** Outside the platform's own API: no envelope, and nothing says who asks. */
+function serveRunner(runner: AgentRunner, method: string, path: string, fields: Row, send: Send): void {
+  try {
+    send(200, runner.answer(method, path, fields));
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    send(error.status, { message: error.message, error_code: error.code });
+  }
 }
 
 function serveDiscovery(
@@ -315,5 +376,8 @@ if (import.meta.main) {
     cloudPort: Number(values["cloud-port"] ?? 0),
     privatePort: Number(values["private-port"] ?? 0),
   });
+  // Whoever has started it may go without a word.
+  process.once("disconnect", () => process.exit());
+  process.send?.(cloudUrl);
   console.log(`cloud edition:   ${cloudUrl}\nprivate edition: ${privateUrl}`);
 }

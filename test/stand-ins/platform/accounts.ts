@@ -43,6 +43,11 @@ export class Accounts {
     this.#access.clear();
   }
 
+  /** Whether a refresh token would still be taken. */
+  isRefreshable(token: string | null | undefined): boolean {
+    return this.#refresh.has(token ?? "");
+  }
+
   decide(userCode: string, state: "approved" | "denied"): boolean {
     const code = [...this.#devices.values()].find((device) => device.userCode === userCode);
     if (code) code.state = state;

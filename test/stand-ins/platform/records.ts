@@ -2,6 +2,18 @@ import { randomUUID } from "node:crypto";
 
 export type Row = Record<string, unknown>;
 
+/** The platform says no, and why. */
+export class Refusal extends Error {
+  readonly status: number;
+  readonly code: string | number;
+
+  constructor(status: number, code: string | number, message: string) {
+    super(message);
+    this.status = status;
+    this.code = code;
+  }
+}
+
 interface Kind {
   id: string;
   /** States from creation on; the last one stays. */

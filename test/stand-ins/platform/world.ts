@@ -1,4 +1,6 @@
+import { USERS } from "./accounts.ts";
 import type { Row } from "./records.ts";
+import { type Answer, userId } from "./verbs.ts";
 
 const GPU = "group-gpu";
 
@@ -74,3 +76,7 @@ function image(name: string, source: string, visibility: string, brands: Row[]):
     support_brand_info_list: brands,
   };
 }
+
+export const specs: Answer = () => ({ lcg_resource_spec_prices: WORLD.specs });
+
+export const user: Answer = (ask) => ({ id: userId(ask), user_id: userId(ask), name: USERS[ask.user]?.name });
