@@ -6,6 +6,7 @@ import { firstAnswer } from "./bench/first-answer.ts";
 import { host } from "./bench/host.ts";
 import { longList } from "./bench/long-list.ts";
 import { pageChanges } from "./bench/page-changes.ts";
+import { platform } from "./bench/platform.ts";
 import { service } from "./bench/service.ts";
 import { windowStart } from "./bench/window-start.ts";
 import { buildProgram } from "./build.ts";
@@ -16,6 +17,7 @@ const BENCHES: Record<string, () => Promise<Figure[]>> = {
   answer: firstAnswer,
   host,
   service,
+  platform,
   list: longList,
   pages: pageChanges,
 };
