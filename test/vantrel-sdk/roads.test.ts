@@ -1,34 +1,22 @@
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
 import { CloudAuth } from "#vantrel-sdk/cloud/sign-in.ts";
 import { CredentialStore } from "#vantrel-sdk/core/credentials.ts";
+import { loadPrivateDiscovery } from "#vantrel-sdk/private/discovery.ts";
 import { ToolClientProvider } from "#vantrel-sdk/tool-client-provider.ts";
-import { type StandInPlatform, startPlatform } from "../stand-ins/platform.ts";
+import type { StandInPlatform } from "../stand-ins/platform.ts";
+import { type Practice, practise } from "./signed-in.ts";
 
+let practice: Practice;
 let platform: StandInPlatform;
-let folder: string;
-let credentialsPath: string;
 
 beforeEach(async () => {
-  platform = await startPlatform();
-  folder = mkdtempSync(join(tmpdir(), "vantrel-"));
-  credentialsPath = join(folder, "config.json");
-  vi.stubEnv("HOME", folder);
+  practice = await practise();
+  platform = practice.platform;
 });
 
-afterEach(async () => {
-  vi.unstubAllEnvs();
-  await platform.close();
-  rmSync(folder, { recursive: true, force: true });
-});
-
-async function signedIn(backendBaseUrl: string): Promise<ToolClientProvider> {
-  const provider = new ToolClientProvider({ credentialsPath });
-  await provider.login({ backendBaseUrl, username: "practice", password: "practice" });
-  return provider;
-}
+afterEach(() => practice.end());
 
 const JOB = {
   name: "first",
@@ -38,7 +26,7 @@ const JOB = {
 };
 
 test("a training job lives its life on the cloud edition", async () => {
-  const provider = await signedIn(platform.cloudUrl);
+  const provider = await practice.signIn("cloud");
   const { resourceSpecs, train } = await provider.getCloudClient();
   const resourceSpec = (await resourceSpecs.find("train", { selection: "minimum_gpu" })) as Record<
     string,
@@ -57,7 +45,7 @@ test("a training job lives its life on the cloud edition", async () => {
 });
 
 test("a training job lives its life on the private edition", async () => {
-  const provider = await signedIn(platform.privateUrl);
+  const provider = await practice.signIn("private");
   const { contextService, resourceSpecs, train } = await provider.getPrivateClient();
   await expect(contextService.build({ workspaceId: "space-main" })).rejects.toMatchObject({
     code: "CONTEXT_SELECTION_REQUIRED",
@@ -91,7 +79,7 @@ test("a training job lives its life on the private edition", async () => {
 test.each(["cloud", "private"] as const)(
   "ten calls that meet a refused token on the %s edition renew it once",
   async (edition) => {
-    const provider = await signedIn(platform[`${edition}Url`]);
+    const provider = await practice.signIn(edition);
     const client = await provider.getClient();
     platform.accounts.revokeAccess();
     const users = Array.from({ length: 10 }, () =>
@@ -107,13 +95,13 @@ test.each(["cloud", "private"] as const)(
 );
 
 test("a job whose answer is lost is created once, and the caller hears that nobody knows", async () => {
-  const cloud = await (await signedIn(platform.cloudUrl)).getCloudClient();
+  const cloud = await (await practice.signIn("cloud")).getCloudClient();
   platform.failNext("trainJobApiCreate", { drop: "after" });
   await expect(cloud.train.create({ ...JOB, resourceSpec: {} })).rejects.toMatchObject({
     code: "API_ERROR",
     details: { outcome_unknown: true },
   });
-  const elsewhere = await (await signedIn(platform.privateUrl)).getPrivateClient();
+  const elsewhere = await (await practice.signIn("private")).getPrivateClient();
   platform.failNext("train.CreateJob", { cutAfter: 10 });
   const scope = { workspaceId: "space-main", projectId: "project-a", logicComputeGroupId: "group-gpu" };
   await expect(elsewhere.train.create({ ...JOB, ...scope, resourceSpec: "quota-gpu" })).rejects.toMatchObject(
@@ -126,12 +114,13 @@ test("a job whose answer is lost is created once, and the caller hears that nobo
 });
 
 test("a user look-up that fails once sends no job elsewhere and no call to another tenant", async () => {
-  const first = await (await signedIn(platform.cloudUrl)).getCloudClient();
+  const first = await (await practice.signIn("cloud")).getCloudClient();
   await first.contextService.build({ projectId: "project-b" });
-  const contextPath = join(folder, "cloud-context.json");
+  const contextPath = join(practice.folder, "cloud", "cloud-context.json");
   const saved = readFileSync(contextPath, "utf8");
 
   // Another program has signed the same user in anew: nobody here knows whose token this is.
+  const credentialsPath = practice.credentialsPath("cloud");
   const anew = { backendBaseUrl: platform.cloudUrl, username: "practice", password: "practice" };
   await new CredentialStore(credentialsPath).save(await CloudAuth.loginWithPassword(anew));
   platform.failNext("usersGetCurrent", { status: 503, body: "{}" });
@@ -146,4 +135,40 @@ test("a user look-up that fails once sends no job elsewhere and no call to anoth
   expect(platform.calls.map(({ name }) => name)).toEqual(["usersGetCurrent"]);
   expect(readFileSync(contextPath, "utf8")).toBe(saved);
   expect((await provider.getCloudClient()).context.projectId).toBe("project-b");
+});
+
+test("an action that the backend doesn't offer is refused here, after one fresh look", async () => {
+  const { train } = await (await practice.signIn("private")).getPrivateClient();
+  await train.list({ workspaceId: "space-main" });
+  platform.withhold("train.StopJob");
+  const discoveries = () => platform.calls.filter(({ path }) => path === "/discovery").length;
+  // What was offered yesterday is asked for: discovery holds for a day.
+  await expect(train.stop("job-1")).rejects.toMatchObject({ statusCode: 404 });
+  await loadPrivateDiscovery(await (await practice.signIn("private")).getPrivateClient(), { force: true });
+  const before = discoveries();
+  await expect(train.stop("job-1")).rejects.toMatchObject({ code: "CAPABILITY_NOT_DISCOVERED" });
+  expect(discoveries()).toBe(before + 1);
+});
+
+test("another user on the same backend doesn't get the first one's choice", async () => {
+  const client = await (await practice.signIn("cloud")).getCloudClient();
+  await client.contextService.build({ projectId: "project-b" });
+  const provider = await practice.signIn("cloud");
+  const other = { backendBaseUrl: platform.cloudUrl, username: "another", password: "another" };
+  await provider.login(other);
+  expect((await provider.getCloudClient()).context.projectId).toBe("project-a");
+});
+
+test("a user without a whole context still has the tools that need none", async () => {
+  const provider = new ToolClientProvider({
+    credentialsPath: practice.credentialsPath("cloud"),
+    context: { workspaceId: "space-empty" },
+  });
+  await provider.login({ backendBaseUrl: platform.cloudUrl, username: "practice", password: "practice" });
+  const { apiKeys, train } = await provider.getCloudClient();
+  expect(await apiKeys.list()).toEqual([]);
+  await expect(train.create({ ...JOB, resourceSpec: {} })).rejects.toMatchObject({
+    code: "CONTEXT_SELECTION_REQUIRED",
+    details: { field: "projectId" },
+  });
 });
