@@ -8,7 +8,7 @@ import {
   StoredCredentialProvider,
   type VantrelEdition,
 } from "./core/credentials.ts";
-import { messageOf, VantrelError } from "./core/errors.ts";
+import { messageOf, VantrelApiError, VantrelError } from "./core/errors.ts";
 import { askPlatformInfo } from "./core/platform-info.ts";
 import type { PasswordSignIn, SignIn } from "./core/sign-in.ts";
 import { type PrivateOpenOptions, PrivateVantrelClient } from "./private/client.ts";
@@ -66,9 +66,7 @@ export async function resolveVantrelEdition({
     const { edition } = await askPlatformInfo(backendBaseUrl, verifySsl);
     return { edition, source: "platform_info" };
   } catch (error) {
-    const isForeignAnswer =
-      error instanceof VantrelError && error.code === "API_ERROR" && !isOutOfOrder(error);
-    if (!isForeignAnswer) throw error;
+    if (!isForeignAnswer(error)) throw error;
     return {
       edition: "private",
       source: "private_fallback",
@@ -77,9 +75,9 @@ export async function resolveVantrelEdition({
   }
 }
 
-function isOutOfOrder(error: VantrelError): boolean {
-  const { statusCode } = error as { statusCode?: number };
-  return statusCode !== undefined && statusCode >= 500;
+/** Something answers at that address, and it isn't just out of order. */
+function isForeignAnswer(error: unknown): boolean {
+  return error instanceof VantrelApiError && error.statusCode !== undefined && error.statusCode < 500;
 }
 
 function cloudOptions({ autoBuildContext, context, credentialsPath }: OpenOptions): CloudOpenOptions {

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { Agent, fetch } from "undici";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { CloudVantrelClient } from "#vantrel-sdk/cloud/client.ts";
-import { unansweredMessage } from "#vantrel-sdk/cloud/executor.ts";
+import { unansweredMessage } from "#vantrel-sdk/core/http.ts";
 import { LocalPathPolicy } from "#vantrel-sdk/core/local-path-policy.ts";
 import type { ToolClientProvider } from "#vantrel-sdk/tool-client-provider.ts";
 import { type Practice, practise } from "./signed-in.ts";

@@ -113,6 +113,23 @@ test("a job whose answer is lost is created once, and the caller hears that nobo
   expect(platform.records.all("train")).toHaveLength(2);
 });
 
+test("what fails after a creation names the job that exists", async () => {
+  const cloud = await (await practice.signIn("cloud")).getCloudClient();
+  const failing = { ...JOB, name: "fail-soon", resourceSpec: {}, waitFor: "running" } as const;
+  const [failure] = await Promise.allSettled([cloud.train.create(failing)]);
+  const [job] = platform.records.all("train");
+  expect(failure).toMatchObject({
+    reason: { message: expect.stringContaining("训练任务未能就绪"), details: { created_id: job?.job_id } },
+  });
+  const elsewhere = await (await practice.signIn("private")).getPrivateClient();
+  platform.records.stateMs = 60_000;
+  const id = String(platform.records.create("train", { name: "slow" }, "user-1").job_id);
+  await expect(elsewhere.train.waitReady(id, { timeoutMs: 1, intervalMs: 1 })).rejects.toMatchObject({
+    code: "WAIT_TIMEOUT",
+    details: { jobId: id },
+  });
+});
+
 test("a user look-up that fails once sends no job elsewhere and no call to another tenant", async () => {
   const first = await (await practice.signIn("cloud")).getCloudClient();
   await first.contextService.build({ projectId: "project-b" });

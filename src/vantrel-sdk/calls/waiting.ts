@@ -61,18 +61,25 @@ export interface PrivateWaitOptions {
   signal?: AbortSignal;
 }
 
+interface WaitMessages {
+  aborted: string;
+  timedOut: string;
+  /** What was waited for: it goes on without the one who waited. */
+  details: Record<string, string>;
+}
+
 /** The private edition's waits can be called off, and their failures have codes. */
 export async function waitForState<T>(
   { timeoutMs = DEFAULT_TIMEOUT_MS, intervalMs, signal }: PrivateWaitOptions,
   usualIntervalMs: number,
-  messages: { aborted: string; timedOut: string },
+  { aborted: abortedMessage, timedOut, details }: WaitMessages,
   look: () => Promise<T | undefined>,
 ): Promise<T> {
   const start = Date.now();
-  const aborted = (cause?: unknown) => new VantrelError("WAIT_ABORTED", messages.aborted, { cause });
+  const aborted = (cause?: unknown) => new VantrelError("WAIT_ABORTED", abortedMessage, { cause, details });
   const guard = () => {
     if (signal?.aborted) throw aborted();
-    if (Date.now() - start >= timeoutMs) throw new VantrelError("WAIT_TIMEOUT", messages.timedOut);
+    if (Date.now() - start >= timeoutMs) throw new VantrelError("WAIT_TIMEOUT", timedOut, { details });
   };
   for (;;) {
     guard();

@@ -4,7 +4,7 @@ import { VANTREL_SDK_VERSION } from "#vantrel-sdk/operations/vocabulary.ts";
 import type { CredentialProvider, StoredCredentials } from "../core/credentials.ts";
 import { platformCode, readBody, requestIdOf } from "../core/envelope.ts";
 import { VantrelApiError, VantrelError } from "../core/errors.ts";
-import { answered, fetchWithSslVerification, networkCodeOf } from "../core/http.ts";
+import { answered, callTo, fetchWithSslVerification } from "../core/http.ts";
 import { pathSegment } from "../core/path-segment.ts";
 import { renewCredentials } from "../core/renewal.ts";
 import { isRecord, type Wire, withoutTrailingSlashes } from "../core/values.ts";
@@ -173,28 +173,4 @@ export function jwtPayloadClaims(token: string): Wire | undefined {
   } catch {
     return undefined;
   }
-}
-
-const UNREACHED = [
-  "ECONNREFUSED",
-  "ENOTFOUND",
-  "EAI_AGAIN",
-  "EHOSTUNREACH",
-  "ENETUNREACH",
-  "UND_ERR_CONNECT_TIMEOUT",
-];
-const SILENT = ["UND_ERR_HEADERS_TIMEOUT", "UND_ERR_BODY_TIMEOUT"];
-
-function callTo(address: string) {
-  return { address, message: unansweredMessage };
-}
-
-/** Only where no connection came about is it certain that nothing has been done. */
-export function unansweredMessage(cause: unknown): string {
-  const code = networkCodeOf(cause) ?? "";
-  if (UNREACHED.includes(code))
-    return `无法连接岚序 Backend（${code}），请求未送达，请检查网络或 Backend 地址`;
-  if (SILENT.includes(code)) return `岚序 Backend 长时间没有响应（${code}），调用结果未知`;
-  if (/CERT|SSL|TLS/.test(code)) return `岚序 Backend 的 TLS 证书无法验证（${code}），请求未送达`;
-  return "Cloud 请求未收到 HTTP 响应，调用结果未知";
 }

@@ -45,6 +45,30 @@ export async function answered<T>(call: Call, step: () => Promise<T>): Promise<T
   }
 }
 
+const UNREACHED = [
+  "ECONNREFUSED",
+  "ENOTFOUND",
+  "EAI_AGAIN",
+  "EHOSTUNREACH",
+  "ENETUNREACH",
+  "UND_ERR_CONNECT_TIMEOUT",
+];
+const SILENT = ["UND_ERR_HEADERS_TIMEOUT", "UND_ERR_BODY_TIMEOUT"];
+
+export function callTo(address: string) {
+  return { address, message: unansweredMessage };
+}
+
+/** Only where no connection came about is it certain that nothing has been done. */
+export function unansweredMessage(cause: unknown): string {
+  const code = networkCodeOf(cause) ?? "";
+  if (UNREACHED.includes(code))
+    return `无法连接岚序 Backend（${code}），请求未送达，请检查网络或 Backend 地址`;
+  if (SILENT.includes(code)) return `岚序 Backend 长时间没有响应（${code}），调用结果未知`;
+  if (/CERT|SSL|TLS/.test(code)) return `岚序 Backend 的 TLS 证书无法验证（${code}），请求未送达`;
+  return "请求未收到 HTTP 响应，调用结果未知";
+}
+
 /** The system's or the HTTP client's code, however deep it lies. */
 export function networkCodeOf(error: unknown): string | undefined {
   for (let at = error; at instanceof Error; at = at.cause) {

@@ -3,7 +3,7 @@ import { PLATFORM_INFO_PATH } from "#vantrel-sdk/operations/vocabulary.ts";
 import { isVantrelEdition, type VantrelEdition } from "./credentials.ts";
 import { envelopeError, isApiResponse, isSuccessCode } from "./envelope.ts";
 import { VantrelError } from "./errors.ts";
-import { fetchWithSslVerification } from "./http.ts";
+import { answered, callTo, fetchWithSslVerification } from "./http.ts";
 import { recordOf, withoutTrailingSlashes } from "./values.ts";
 
 export interface PlatformInfo {
@@ -15,10 +15,12 @@ export interface PlatformInfo {
 /** Asks a backend, without any sign-in, which edition it runs. */
 export async function askPlatformInfo(backendBaseUrl: string, verifySsl: boolean): Promise<PlatformInfo> {
   const address = `${withoutTrailingSlashes(backendBaseUrl)}${PLATFORM_INFO_PATH}`;
-  const response = await fetchWithSslVerification(verifySsl)(address, {
-    headers: { Accept: "application/json" },
+  return answered(callTo(address), async () => {
+    const response = await fetchWithSslVerification(verifySsl)(address, {
+      headers: { Accept: "application/json" },
+    });
+    return parsePlatformInfo(await readPlatformInfoPayload(response), response);
   });
-  return parsePlatformInfo(await readPlatformInfoPayload(response), response);
 }
 
 const REFUSALS: [applies: (status: number) => boolean, message: string][] = [

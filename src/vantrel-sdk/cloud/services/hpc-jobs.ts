@@ -1,4 +1,5 @@
 import { compactRecord, type Given, listItems, named, snake, textsOf } from "../../calls/body.ts";
+import { afterCreation } from "../../calls/creation.ts";
 import { type PageOptions, paged } from "../../calls/paging.ts";
 import { resourceSpecBody } from "../../calls/resource-spec.ts";
 import { askAside, byMessage } from "../../calls/side-queries.ts";
@@ -39,7 +40,8 @@ export class CloudHpcJobsService extends CloudService {
         logic_compute_group_id: group,
       },
     });
-    return this.get(createdId(answer, "job_id", "创建 HPC Job 响应缺少 job_id"));
+    const jobId = createdId(answer, "job_id", "创建 HPC Job 响应缺少 job_id");
+    return afterCreation(jobId, () => this.get(jobId));
   }
 
   async inspect(jobId: string) {

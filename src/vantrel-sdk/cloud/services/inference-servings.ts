@@ -1,4 +1,5 @@
 import { compactRecord, type Given, listItems, named, snake, textsOf } from "../../calls/body.ts";
+import { afterCreation } from "../../calls/creation.ts";
 import { type LogOptions, logSearch } from "../../calls/logs.ts";
 import { type PageOptions, paged, positiveInteger } from "../../calls/paging.ts";
 import { resourceSpecBody } from "../../calls/resource-spec.ts";
@@ -102,7 +103,9 @@ export class CloudInferenceServingsService extends CloudService {
       "inference_serving_id",
       "创建推理服务的响应中缺少 inference_serving_id",
     ).trim();
-    return options.waitFor === "running" ? this.waitFor(id, "running", options) : this.get(id);
+    return afterCreation(id, () =>
+      options.waitFor === "running" ? this.waitFor(id, "running", options) : this.get(id),
+    );
   }
 
   async inspect(servingId: string, options: InspectOptions = {}) {

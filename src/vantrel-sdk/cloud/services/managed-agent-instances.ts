@@ -1,6 +1,7 @@
 import type { RequestInit } from "undici";
 import { askRunner, jsonRequest, type RunnerCaller, runnerAddress } from "../../calls/agent-runner.ts";
 import { compactRecord, type Given, listItems, named, snake, textsOf } from "../../calls/body.ts";
+import { afterCreation } from "../../calls/creation.ts";
 import { type PageOptions, paged } from "../../calls/paging.ts";
 import { resourceSpecBody } from "../../calls/resource-spec.ts";
 import { askAside, byPart } from "../../calls/side-queries.ts";
@@ -83,7 +84,9 @@ export class CloudManagedAgentInstancesService extends CloudService {
       },
     });
     const id = createdId(answer, "instance_id", "创建 Managed Agent 实例的响应中缺少 instance_id");
-    return options.waitFor === "ready" ? this.waitReady(id, options) : this.get(id);
+    return afterCreation(id, () =>
+      options.waitFor === "ready" ? this.waitReady(id, options) : this.get(id),
+    );
   }
 
   /** Running isn't enough: what counts is that the instance's own program answers. */

@@ -1,4 +1,5 @@
 import { compactRecord, type Given, listItems, named, snake } from "../../calls/body.ts";
+import { afterCreation } from "../../calls/creation.ts";
 import { askAside, byPart } from "../../calls/side-queries.ts";
 import type { Wire } from "../../core/values.ts";
 import { type CloudScope, CloudService, createdId, requireChange } from "../service.ts";
@@ -33,7 +34,8 @@ export class CloudManagedAgentsService extends CloudService {
   async create(options: Given<typeof CREATION> & McpReferences & CloudScope): Promise<Wire> {
     const body = { ...this.place(options), ...named(CREATION, options), ...mcpReferences(options) };
     const answer = await this.executor.execute("managedAgentsCreate", { body });
-    return this.get(createdId(answer, "agent_id", "响应中缺少 agent_id"));
+    const agentId = createdId(answer, "agent_id", "响应中缺少 agent_id");
+    return afterCreation(agentId, () => this.get(agentId));
   }
 
   async listVersions(agentId: string): Promise<Wire[]> {

@@ -1,5 +1,6 @@
 import { compactRecord, type Given, listItems, named, snake } from "../../calls/body.ts";
 import { maskedHeaders, refuseMasks, requireHttpUrl } from "../../calls/connection.ts";
+import { afterCreation } from "../../calls/creation.ts";
 import { type PageOptions, paged } from "../../calls/paging.ts";
 import { resourceSpecBody } from "../../calls/resource-spec.ts";
 import { askAside, byPart } from "../../calls/side-queries.ts";
@@ -63,7 +64,8 @@ export class CloudMcpsService extends CloudService {
       requireReachableProbe(await this.probeRemote(spec.url, spec.headers));
     const body = { ...this.place(spec), ...named(REMOTE, spec) };
     const answer = await this.executor.execute("mcpApiCreateCustom", { body });
-    return this.get(createdId(answer, "mcp_id", "创建远程 MCP 的响应中缺少 mcp_id"));
+    const id = createdId(answer, "mcp_id", "创建远程 MCP 的响应中缺少 mcp_id");
+    return afterCreation(id, () => this.get(id));
   }
 
   async createServer(spec: HostedMcp, options: HostedOptions = {}): Promise<Wire> {
@@ -80,7 +82,7 @@ export class CloudMcpsService extends CloudService {
     };
     const answer = await this.executor.execute("mcpApiCreate", { body });
     const id = createdId(answer, "mcp_id", "创建岚序托管 MCP 服务的响应中缺少 mcp_id");
-    return options.waitReady ? this.waitReady(id, options) : this.get(id);
+    return afterCreation(id, () => (options.waitReady ? this.waitReady(id, options) : this.get(id)));
   }
 
   async get(mcpId: string): Promise<Wire> {

@@ -1,4 +1,5 @@
 import { compactRecord, type Given, listItems, named, snake } from "../../calls/body.ts";
+import { afterCreation } from "../../calls/creation.ts";
 import { type PageOptions, paged, positiveInteger } from "../../calls/paging.ts";
 import { askAside, byCode } from "../../calls/side-queries.ts";
 import { type WaitOptions, waitUntil } from "../../calls/waiting.ts";
@@ -65,7 +66,7 @@ export class CloudModelsService extends CloudService {
     const body = { ...this.place(input), ...named(CREATION, input) };
     const answer = await this.executor.execute("modelsCreate", { body });
     const modelId = createdId(answer, "model_id", "创建模型的响应中缺少 model_id").trim();
-    return this.#follow(modelId, undefined, input);
+    return afterCreation(modelId, () => this.#follow(modelId, undefined, input));
   }
 
   async inspect(modelId: string, options: Wait & { version?: number; inferenceServingType?: unknown } = {}) {

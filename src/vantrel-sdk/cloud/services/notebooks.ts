@@ -1,4 +1,5 @@
 import { compactRecord, type Given, listItems, named, textsOf } from "../../calls/body.ts";
+import { afterCreation } from "../../calls/creation.ts";
 import { type PageOptions, paged } from "../../calls/paging.ts";
 import { resourceSpecBody } from "../../calls/resource-spec.ts";
 import { askAside, byMessage } from "../../calls/side-queries.ts";
@@ -68,8 +69,8 @@ export class CloudNotebooksService extends CloudService {
       },
     });
     const id = createdId(answer, "notebook_id", "创建 Notebook 响应缺少 notebook_id");
-    if (waitFor !== "running") return this.get(id);
-    return this.waitRunning(id, { pollIntervalMilliseconds, timeoutMilliseconds });
+    const wait = { pollIntervalMilliseconds, timeoutMilliseconds };
+    return afterCreation(id, () => (waitFor === "running" ? this.waitRunning(id, wait) : this.get(id)));
   }
 
   async inspect(notebookId: string) {
@@ -119,7 +120,7 @@ export class CloudNotebooksService extends CloudService {
       ssh: undefined,
     };
     const body = Object.fromEntries(
-      Object.entries(stored).map(([name, value]) => [name, patch[name] ?? value]),
+      Object.entries(stored).map(([name, value]) => [name, patch[name] === undefined ? value : patch[name]]),
     );
     await this.executor.execute("notebookApiUpdate", {
       path: { notebook_id: notebookId },

@@ -1,4 +1,5 @@
 import { compactRecord, type Given, listItems, named, snake, textsOf } from "../../calls/body.ts";
+import { afterCreation } from "../../calls/creation.ts";
 import { type LogOptions, logSearch } from "../../calls/logs.ts";
 import { type PageOptions, paged } from "../../calls/paging.ts";
 import { askAside, byCode } from "../../calls/side-queries.ts";
@@ -71,7 +72,9 @@ export class CloudRayJobsService extends CloudService {
       }),
     });
     const jobId = createdId(answer, "ray_job_id", "创建 Ray Job 的响应中缺少 ray_job_id");
-    return input.waitFor === "running" ? this.waitFor(jobId, "running", input) : this.get(jobId);
+    return afterCreation(jobId, () =>
+      input.waitFor === "running" ? this.waitFor(jobId, "running", input) : this.get(jobId),
+    );
   }
 
   async inspect(jobId: string, options: InspectOptions = {}) {

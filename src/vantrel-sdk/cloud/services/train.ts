@@ -1,4 +1,5 @@
 import { compactRecord, type Given, listItems, named, snake, textsOf } from "../../calls/body.ts";
+import { afterCreation } from "../../calls/creation.ts";
 import { type LogOptions, logSearch } from "../../calls/logs.ts";
 import { type PageOptions, paged } from "../../calls/paging.ts";
 import { resourceSpecBody } from "../../calls/resource-spec.ts";
@@ -80,7 +81,8 @@ export class CloudTrainService extends CloudService {
       },
     });
     const jobId = createdId(answer, "job_id", "创建训练任务的响应中缺少 job_id");
-    return input.waitFor === "running" ? this.waitFor(jobId, "running", input) : answer;
+    if (input.waitFor !== "running") return answer;
+    return afterCreation(jobId, () => this.waitFor(jobId, "running", input));
   }
 
   async inspect(jobId: string, options: InspectOptions = {}) {

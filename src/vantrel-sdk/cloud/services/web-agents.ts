@@ -1,5 +1,6 @@
 import { compactRecord, type Given, listItems, named, snake, textsOf } from "../../calls/body.ts";
 import { requireHttpUrl } from "../../calls/connection.ts";
+import { afterCreation } from "../../calls/creation.ts";
 import { type PageOptions, paged } from "../../calls/paging.ts";
 import { resourceSpecBody } from "../../calls/resource-spec.ts";
 import { askAside, byPart } from "../../calls/side-queries.ts";
@@ -65,14 +66,13 @@ export class CloudWebAgentsService extends CloudService {
 
   async register(input: AgentTexts & CloudScope & { url: string }): Promise<Wire> {
     requireHttpUrl(input.url);
-    return this.get(
-      await this.#create(input, {
-        create_mode: "INFO_ONLY",
-        business_entrypoint: input.url,
-        ...this.place(input),
-        logic_compute_group_id: "",
-      }),
-    );
+    const id = await this.#create(input, {
+      create_mode: "INFO_ONLY",
+      business_entrypoint: input.url,
+      ...this.place(input),
+      logic_compute_group_id: "",
+    });
+    return afterCreation(id, () => this.get(id));
   }
 
   async create(input: HostedAgent): Promise<Wire> {
@@ -85,7 +85,7 @@ export class CloudWebAgentsService extends CloudService {
       replicas: input.replicas ?? 1,
       ...named(DEPLOYMENT, input),
     });
-    return input.waitFor === "ready" ? this.waitReady(id, input) : this.get(id);
+    return afterCreation(id, () => (input.waitFor === "ready" ? this.waitReady(id, input) : this.get(id)));
   }
 
   waitReady(agentId: string, options: WaitOptions = {}): Promise<Wire> {

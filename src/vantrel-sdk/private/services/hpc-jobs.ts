@@ -1,4 +1,5 @@
 import { compactRecord, countOf, type Given, listItems, named, pascal } from "../../calls/body.ts";
+import { afterCreation } from "../../calls/creation.ts";
 import { type PageOptions, paged, privatePositiveInteger } from "../../calls/paging.ts";
 import { askAside, byMessage } from "../../calls/side-queries.ts";
 import { at, flag, list, number, type Read, read, snapshot, text } from "../../calls/snapshot.ts";
@@ -184,7 +185,8 @@ export class PrivateHpcJobsService extends PrivateService {
       }),
     );
     const { SubCode: subCode, SubMsg: subMessage } = answer;
-    return this.get(answeredId(answer, "JobId", "CreateJob", { subCode, subMessage }));
+    const jobId = answeredId(answer, "JobId", "CreateJob", { subCode, subMessage });
+    return afterCreation(jobId, () => this.get(jobId));
   }
 
   /** Only what a creation can express is copied: no datasets, no working directory, no longest run time. */
@@ -342,7 +344,7 @@ export class PrivateHpcJobsService extends PrivateService {
     target: "running" | "completed",
     options: HpcWaitOptions = {},
   ): Promise<PrivateHpcJob> {
-    const messages = { aborted: "HPC Job 等待已取消", timedOut: "等待 HPC Job 状态超时" };
+    const messages = { aborted: "HPC Job 等待已取消", timedOut: "等待 HPC Job 状态超时", details: { jobId } };
     return waitForState(options, 5000, messages, async () => {
       const job = await this.get(jobId);
       const status = job.status.toUpperCase();

@@ -1,4 +1,5 @@
 import { compactRecord, countOf, type Given, listItems, named, pascal, textsOf } from "../../calls/body.ts";
+import { afterCreation } from "../../calls/creation.ts";
 import { type PageOptions, paged, privatePositiveInteger } from "../../calls/paging.ts";
 import { askAside, byCode, type SideFailure } from "../../calls/side-queries.ts";
 import { number, type Read, read, snapshot, text } from "../../calls/snapshot.ts";
@@ -109,7 +110,8 @@ export class PrivateInferenceServingsService extends PrivateService {
     const { action, body } = await servingCreation(this, input);
     const call = action === "CreateServing" ? "createServing" : "createServingConsole";
     const answer = await this.api.inferenceServing[call](body);
-    return this.get(answeredId(answer, "InferenceServingId", action));
+    const id = answeredId(answer, "InferenceServingId", action);
+    return afterCreation(id, () => this.get(id));
   }
 
   async get(servingId: string): Promise<PrivateInferenceServing> {
@@ -387,7 +389,8 @@ export class PrivateInferenceServingsService extends PrivateService {
     target: "RUNNING" | "STOPPED",
     options: PrivateWaitOptions = {},
   ): Promise<PrivateInferenceServing> {
-    const messages = { aborted: "推理服务等待已取消", timedOut: "等待推理服务状态超时" };
+    const details = { inferenceServingId: servingId };
+    const messages = { aborted: "推理服务等待已取消", timedOut: "等待推理服务状态超时", details };
     return waitForState(options, 2000, messages, async () => {
       const serving = await this.get(servingId);
       const status = serving.status.toUpperCase();

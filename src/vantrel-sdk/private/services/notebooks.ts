@@ -1,4 +1,5 @@
 import { compactRecord, countOf, type Given, listItems, named, pascal } from "../../calls/body.ts";
+import { afterCreation } from "../../calls/creation.ts";
 import { type PageOptions, paged } from "../../calls/paging.ts";
 import { askAside, byError } from "../../calls/side-queries.ts";
 import { at, type Read, read, snapshot, text } from "../../calls/snapshot.ts";
@@ -115,7 +116,8 @@ export class PrivateNotebooksService extends PrivateService {
       },
       ...autoStop(input.autoStop),
     });
-    return this.get(answeredId(answer, "NotebookId", "CreateNotebook"));
+    const id = answeredId(answer, "NotebookId", "CreateNotebook");
+    return afterCreation(id, () => this.get(id));
   }
 
   async get(notebookId: string): Promise<PrivateNotebook> {
@@ -167,7 +169,11 @@ export class PrivateNotebooksService extends PrivateService {
   }
 
   waitReady(notebookId: string, options: PrivateWaitOptions = {}): Promise<PrivateNotebook> {
-    const messages = { aborted: "Notebook 等待已取消", timedOut: "等待 Notebook 就绪超时" };
+    const messages = {
+      aborted: "Notebook 等待已取消",
+      timedOut: "等待 Notebook 就绪超时",
+      details: { notebookId },
+    };
     return waitForState(options, 2000, messages, async () => {
       const notebook = await this.get(notebookId);
       const { status, raw } = notebook;

@@ -1,4 +1,5 @@
 import { countOf, type Given, listItems, named, pascal, textsOf } from "../../calls/body.ts";
+import { afterCreation } from "../../calls/creation.ts";
 import { type PageOptions, paged, privatePositiveInteger } from "../../calls/paging.ts";
 import { allSettledWithConcurrency, askAside, byError, type SideFailure } from "../../calls/side-queries.ts";
 import { type Read, read, snapshot, text } from "../../calls/snapshot.ts";
@@ -128,7 +129,7 @@ export class PrivateTrainService extends PrivateService {
     });
     const jobId = answeredId(answer, "JobId", "CreateJob");
     const tellsJob = [answer.Name, answer.Status, answer.Framework, answer.Command].some(Boolean);
-    return tellsJob ? this.#job(answer) : this.get(jobId);
+    return tellsJob ? this.#job(answer) : afterCreation(jobId, () => this.get(jobId));
   }
 
   async get(jobId: string): Promise<PrivateTrainJob> {
@@ -231,7 +232,11 @@ export class PrivateTrainService extends PrivateService {
     target: "ready" | "completed",
     options: TrainWaitOptions = {},
   ): Promise<PrivateTrainJob> {
-    const messages = { aborted: "Train Job 等待已取消", timedOut: "等待 Train Job 状态超时" };
+    const messages = {
+      aborted: "Train Job 等待已取消",
+      timedOut: "等待 Train Job 状态超时",
+      details: { jobId },
+    };
     return waitForState(options, 5000, messages, async () => {
       const job = await this.get(jobId);
       const status = job.status.toLowerCase();
