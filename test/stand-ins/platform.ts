@@ -3,6 +3,7 @@
  * people, at human speed. Sign in as "practice" with the password "practice", or by device code on its own page.
  *
  * - a thing whose name begins with "fail-" ends in its failure
+ * - an address that holds "unreachable" can't be reached from there, a domain "taken-…" is taken
  * - POST /control/<name> with the arguments as a JSON list does what the handle's functions do: `failNext`, `decide`,
  *   `revokeAccess`, `withhold`
  *
@@ -10,8 +11,17 @@
  * client: a mistake on both sides would cancel itself out.
  */
 import { createHash } from "node:crypto";
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
+import { readFileSync } from "node:fs";
+import {
+  createServer as createHttpServer,
+  type IncomingMessage,
+  type RequestListener,
+  type Server,
+  type ServerResponse,
+} from "node:http";
+import { createServer as createHttpsServer } from "node:https";
 import type { AddressInfo } from "node:net";
+import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
 import { setTimeout } from "node:timers/promises";
 import { parseArgs } from "node:util";
@@ -20,11 +30,13 @@ import { PRIVATE_V2_SERVICE_OPERATIONS } from "#vantrel-sdk/operations/private.t
 import { PLATFORM_INFO_PATH } from "#vantrel-sdk/operations/vocabulary.ts";
 import { type AccountOptions, Accounts, approvalPage } from "./platform/accounts.ts";
 import { CLOUD_ANSWERS } from "./platform/cloud.ts";
+import { fillForPeople } from "./platform/demo.ts";
 import { FileTree } from "./platform/files.ts";
 import { PRIVATE_ANSWERS } from "./platform/private.ts";
 import { Records, Refusal, type Row } from "./platform/records.ts";
 import { AgentRunner } from "./platform/runner.ts";
 import type { Answer } from "./platform/verbs.ts";
+import { WORLD, type World } from "./platform/world.ts";
 
 type Edition = "cloud" | "private";
 
@@ -33,6 +45,10 @@ export interface PlatformOptions extends Partial<AccountOptions> {
   stateMs?: number;
   cloudPort?: number;
   privatePort?: number;
+  /** What users may choose from, where it shouldn't be the usual. */
+  world?: Partial<World>;
+  /** Encrypted, with a certificate that nobody trusts. */
+  https?: boolean;
 }
 
 export interface Fault {
@@ -84,16 +100,18 @@ export async function startPlatform(options: PlatformOptions = {}): Promise<Stan
   const accounts = new Accounts({ accessTokenSeconds, deviceCodeSeconds, rotatesRefreshTokens });
   const records = new Records(options.stateMs ?? 0);
   const files = new FileTree();
+  const world = { ...WORLD, ...options.world };
   const runner = new AgentRunner();
   const calls: HeardCall[] = [];
   const faults = new Map<string, Fault[]>();
   const withheld = new Set<string>();
+  const scheme = options.https ? "https" : "http";
 
   const serve = async (edition: Edition, request: IncomingMessage, response: ServerResponse) => {
-    const origin = `http://${request.headers.host}`;
+    const origin = `${scheme}://${request.headers.host}`;
     const url = new URL(request.url ?? "/", origin);
     const { name, params } = routeOf(edition, request.method ?? "GET", url);
-    const fault = faults.get(name)?.shift();
+    const fault = faults.get(name || url.pathname)?.shift();
     if (fault?.cutRequestAfter !== undefined) return cutRequest(request, fault.cutRequestAfter);
     const raw = await buffer(request);
     const fields = { ...Object.fromEntries(url.searchParams), ...params, ...fieldsOf(request, raw) };
@@ -134,6 +152,12 @@ export async function startPlatform(options: PlatformOptions = {}): Promise<Stan
       return send(200, {});
     }
     if (url.pathname === "/discovery") return serveDiscovery(request, response, send, withheld);
+    const servingId = /^\/models\/([^/]+)\/v1\/models$/.exec(url.pathname)?.[1];
+    if (servingId) {
+      const serving = records.get("serving", servingId);
+      if (serving?.status !== "RUNNING") return send(503, { error: { message: "模型未在运行" } });
+      return send(200, { object: "list", data: [{ id: serving.name, object: "model" }] });
+    }
     const inRunner = /^\/runner\/[^/]+\/(.+)$/.exec(url.pathname)?.[1];
     if (inRunner) return serveRunner(runner, method, inRunner, fields, send);
     const exchange = /^\/api\/v1\/(nologin|public)\/auth\/([\w-]+)$/.exec(url.pathname);
@@ -161,7 +185,7 @@ export async function startPlatform(options: PlatformOptions = {}): Promise<Stan
       const isPrivate = edition === "private";
       const sent = isPrivate ? (respelt(fields, toSnake) as Row) : fields;
       const answerTo: Answer = ANSWERS[name] ?? unknownHere;
-      const answer = (await answerTo({ fields: sent, records, files, user, origin, isPrivate })) ?? {};
+      const answer = (await answerTo({ fields: sent, records, files, world, user, origin, isPrivate })) ?? {};
       if (fault?.drop === "after") return void request.socket.destroy();
       if (Buffer.isBuffer(answer)) return send(200, answer, "application/octet-stream");
       if (!isPrivate) return send(200, { code: 0, data: answer, message: "" });
@@ -193,6 +217,9 @@ export async function startPlatform(options: PlatformOptions = {}): Promise<Stan
     steps[name]?.(...args);
   };
 
+  const secret = readFileSync(join(import.meta.dirname, "platform", "untrusted.pem"));
+  const createServer = (listener: RequestListener): Server =>
+    options.https ? createHttpsServer({ key: secret, cert: secret }, listener) : createHttpServer(listener);
   const servers = (["cloud", "private"] as const).map((edition) =>
     createServer((request, response) => {
       serve(edition, request, response).catch((error) => {
@@ -204,21 +231,21 @@ export async function startPlatform(options: PlatformOptions = {}): Promise<Stan
   );
   const wishes = [options.cloudPort, options.privatePort];
   const [cloudUrl = "", privateUrl = ""] = await Promise.all(
-    servers.map((server, index) => listen(server, wishes[index])),
+    servers.map((server, index) => listen(server, scheme, wishes[index])),
   );
   const goAway = async () => void (await Promise.all(servers.map(stopServer)));
   const comeBack = async () => {
     const ports = [cloudUrl, privateUrl].map((url) => Number(new URL(url).port));
-    await Promise.all(servers.map((server, index) => listen(server, ports[index])));
+    await Promise.all(servers.map((server, index) => listen(server, scheme, ports[index])));
   };
   return { ...handle, cloudUrl, privateUrl, goAway, comeBack, close: goAway };
 }
 
-async function listen(server: Server, port = 0): Promise<string> {
+async function listen(server: Server, scheme: string, port = 0): Promise<string> {
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject).listen(port, "127.0.0.1", resolve);
   });
-  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  return `${scheme}://127.0.0.1:${(server.address() as AddressInfo).port}`;
 }
 
 function stopServer(server: Server): Promise<void> {
@@ -371,11 +398,12 @@ if (import.meta.main) {
       "private-port": { type: "string" },
     },
   });
-  const { cloudUrl, privateUrl } = await startPlatform({
+  const { cloudUrl, privateUrl, records } = await startPlatform({
     stateMs: values.demo ? 2000 : 0,
     cloudPort: Number(values["cloud-port"] ?? 0),
     privatePort: Number(values["private-port"] ?? 0),
   });
+  if (values.demo) fillForPeople(records);
   // Whoever has started it may go without a word.
   process.once("disconnect", () => process.exit());
   process.send?.(cloudUrl);

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import type { CloudVantrelClient } from "#vantrel-sdk/cloud/client.ts";
 import { unansweredMessage } from "#vantrel-sdk/core/http.ts";
 import { LocalPathPolicy } from "#vantrel-sdk/core/local-path-policy.ts";
-import type { ToolClientProvider } from "#vantrel-sdk/tool-client-provider.ts";
+import { ToolClientProvider } from "#vantrel-sdk/tool-client-provider.ts";
 import { type Practice, practise } from "./signed-in.ts";
 
 const CHUNK = 1000;
@@ -86,7 +86,7 @@ test("a platform that is gone, silent or hidden behind a web page is told apart,
   expect(readFileSync(contextPath, "utf8")).toBe(saved);
 
   // The client waits for minutes, as long as its HTTP library does: the same failure from a shorter patience.
-  platform.failNext("", { silent: true });
+  platform.failNext("/anywhere", { silent: true });
   const impatient = new Agent({ headersTimeout: 100 });
   const silence = await fetch(`${platform.cloudUrl}/anywhere`, { dispatcher: impatient }).catch(
     (error) => error,
@@ -103,4 +103,19 @@ test("an id from an agent can't name another resource", async () => {
   for (const id of ["", ".", "..", " "])
     await expect(client.managedAgents.delete(id)).rejects.toMatchObject({ code: "CONFIGURATION_ERROR" });
   expect(platform.calls).toHaveLength(1);
+});
+
+test("a certificate that nobody trusts is refused, unless the user has said otherwise", async () => {
+  const encrypted = await practise({ https: true });
+  try {
+    const address = encrypted.platform.privateUrl;
+    const provider = new ToolClientProvider({ credentialsPath: join(encrypted.folder, "config.json") });
+    const signIn = { backendBaseUrl: address, username: "practice", password: "practice" };
+    await expect(provider.login(signIn)).rejects.toThrow("TLS 证书无法验证");
+    expect(await provider.login({ ...signIn, verifySsl: false })).toMatchObject({ status: "authenticated" });
+    expect(await (await provider.getPrivateClient()).contextService.currentUserId()).toBe("user-1");
+    await expect(provider.login({ verifySsl: true })).rejects.toThrow("TLS 证书无法验证");
+  } finally {
+    await encrypted.end();
+  }
 });

@@ -189,3 +189,27 @@ test("a user without a whole context still has the tools that need none", async 
     details: { field: "projectId" },
   });
 });
+
+test("of many workspaces the first ten are looked into, and any other on request", async () => {
+  const workspaces = Array.from({ length: 13 }, (_, index) => ({
+    workspace_id: `space-${index}`,
+    name: `空间 ${index}`,
+    usage_status: index === 12 ? 1 : 0,
+  }));
+  const crowded = await practise({ world: { workspaces } });
+  try {
+    const { contextService } = await (await crowded.signIn("private")).getPrivateClient();
+    const all = await contextService.options();
+    const statuses = all.workspaces.map(({ children_status: status }) => status);
+    expect(statuses).toEqual([...Array(10).fill("loaded"), "not_loaded", "not_loaded", "disabled"]);
+    expect(all.workspaceQueryLimit).toMatchObject({ limit: 10, total: 13, not_loaded_count: 2 });
+    const one = await contextService.options("space-11");
+    expect(one.workspaces).toMatchObject([{ id: "space-11", children_status: "loaded" }]);
+
+    crowded.platform.failNext("workspace.ListLogicComputeGroups", { status: 500, body: "{}" });
+    const failed = await contextService.options("space-3");
+    expect(failed.workspaceErrors).toMatchObject([{ resource: "logic_compute_groups", code: 500 }]);
+  } finally {
+    await crowded.end();
+  }
+});

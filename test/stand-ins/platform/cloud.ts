@@ -19,7 +19,7 @@ import {
   stop,
   userId,
 } from "./verbs.ts";
-import { specs, user, WORLD } from "./world.ts";
+import { specs, user } from "./world.ts";
 
 type Served = Exclude<CloudOperation, "authProxyToken" | "authProxyDeviceCode" | "authProxyRefresh">;
 
@@ -74,11 +74,11 @@ function withRecord(kind: "llm", answer: Answer): Answer {
 
 export const CLOUD_ANSWERS: Record<Served, Answer> = {
   usersGetCurrent: user,
-  contextOptionsListTenants: fixed(WORLD.tenants),
-  contextOptionsListRegions: fixed(WORLD.regions),
-  workspaceApiGetMineWorkspaces: fixed(WORLD.workspaces),
-  projectListMine: fixed(WORLD.projects),
-  logicComputeGroupsListLogicComputeGroups: fixed(WORLD.groups, "logic_compute_groups"),
+  contextOptionsListTenants: fixed(({ tenants }) => tenants),
+  contextOptionsListRegions: fixed(({ regions }) => regions),
+  workspaceApiGetMineWorkspaces: fixed(({ workspaces }) => workspaces),
+  projectListMine: fixed(({ projects }) => projects),
+  logicComputeGroupsListLogicComputeGroups: fixed(({ groups }) => groups, "logic_compute_groups"),
   resourcePricesListLogicComputeGroupSpecs: specs,
   metricsOverview: () => ({
     resource_metric_list: [{ resource_name: "gpu", total: 8, used: 2, usage_rate: 0.25 }],
@@ -99,8 +99,9 @@ export const CLOUD_ANSWERS: Record<Served, Answer> = {
   filesListSystemStorages: () => ({ system_storages: [{ name: "gpfs", cluster_id: "cluster-1" }] }),
   filesListDirectories: ({ fields }) => ({ files: [{ name: asked(fields.filter as Row, "name") }] }),
 
-  imagesList: fixed(WORLD.images, "images"),
-  imagesGetByAddress: ({ fields }) => WORLD.images.find(({ address }) => address === fields.image_address),
+  imagesList: fixed(({ images }) => images, "images"),
+  imagesGetByAddress: ({ fields, world }) =>
+    world.images.find(({ address }) => address === fields.image_address),
 
   trainJobApiCreate: create("train"),
   trainJobApiList: listOf("train", "jobs"),

@@ -1,6 +1,7 @@
 import { Refusal, type Row } from "./records.ts";
 import {
   type Answer,
+  type Ask,
   asked,
   create,
   events,
@@ -17,7 +18,7 @@ import {
   start,
   stop,
 } from "./verbs.ts";
-import { specs, user, WORLD } from "./world.ts";
+import { specs, user } from "./world.ts";
 
 const metrics: Answer = () => ({
   time_seris_metric_groups: [{ metric_type: "cpu_usage_rate" }],
@@ -25,12 +26,12 @@ const metrics: Answer = () => ({
 });
 const directory: Answer = () => ({ data: "/data/work" });
 
-function priced(specId: unknown, group: unknown): Row {
-  const spec = WORLD.specs.find(({ quota_id: id }) => id === specId) ?? {};
+function priced({ fields, world }: Ask): Row {
+  const spec = world.specs.find(({ quota_id: id }) => id === fields.spec_id) ?? {};
   const { quota_id, cpu_count, gpu_count, memory_size_gib, cpu_info, gpu_info } = spec;
   return {
     quota_id,
-    logic_compute_group_id: group,
+    logic_compute_group_id: fields.logic_compute_group_id,
     cpu_type: (cpu_info as Row)?.cpu_type ?? "",
     cpu_count,
     gpu_type: (gpu_info as Row)?.gpu_type ?? "",
@@ -40,13 +41,13 @@ function priced(specId: unknown, group: unknown): Row {
 }
 
 const createServing: Answer = (ask) => {
-  const { spec_id: specId, logic_compute_group_id: group, image } = ask.fields;
+  const { spec_id: specId, image } = ask.fields;
   const more = {
     version: 1,
     inference_serving_type: "CUSTOM",
     mirror: { id: "image-public", address: image },
   };
-  const price = specId ? { resource_spec_price: priced(specId, group) } : {};
+  const price = specId ? { resource_spec_price: priced(ask) } : {};
   return create("serving", { ...more, ...price })(ask);
 };
 
@@ -74,11 +75,11 @@ const listVersions = fixed([{ model_id: "model-1", version: 1, status: 2, versio
 /** By service and action. */
 export const PRIVATE_ANSWERS: Record<string, Answer> = {
   "user.GetUserDetail": user,
-  "user.GetRoutes": () => ({
+  "user.GetRoutes": ({ world }) => ({
     routes: [
       {
         name: "userWorkspaceList",
-        routes: WORLD.workspaces.map(({ workspace_id: path, name, usage_status: status }) => ({
+        routes: world.workspaces.map(({ workspace_id: path, name, usage_status: status }) => ({
           path,
           name,
           title: name,
@@ -93,20 +94,24 @@ export const PRIVATE_ANSWERS: Record<string, Answer> = {
     void create("key", { name: ask.fields.key_name, value: "practice-key" })(ask),
   "user.GetAPIKeyPlaintext": get("key"),
   "user.DeleteAPIKey": remove("key"),
-  "workspace.ListWorkspaces": fixed(WORLD.workspaces.map((space) => ({ id: space.workspace_id, ...space }))),
-  "workspace.ListLogicComputeGroups": ({ fields }) => {
+  "workspace.ListWorkspaces": fixed(({ workspaces }) =>
+    workspaces.map((space) => ({ id: space.workspace_id, ...space })),
+  ),
+  "workspace.ListLogicComputeGroups": ({ fields, world }) => {
     const filter = asked(fields, "filter") as Row;
-    const groups = WORLD.groups.filter((group) => group.workspace_id === asked(filter, "workspace_id"));
+    const groups = world.groups.filter((group) => group.workspace_id === asked(filter, "workspace_id"));
     return { logic_compute_groups: groups, total_count: groups.length };
   },
   "project.GetProjectForPage": (ask) => {
     const space = asked(asked(ask.fields, "filter") as Row, "workspace_id");
     const isThere = ({ space_list: spaces }: Row) => (spaces as Row[]).some(({ id }) => id === space);
-    const rows = WORLD.projects.filter(isThere).map((project) => ({ id: project.project_id, ...project }));
+    const rows = ask.world.projects
+      .filter(isThere)
+      .map((project) => ({ id: project.project_id, ...project }));
     return keyed(ask, "items", page(ask, rows));
   },
   "resource-price.GetLogicComputeGroupResourceSpecPrices": specs,
-  "image.ListImages": (ask) => keyed(ask, "images", page(ask, WORLD.images, true)),
+  "image.ListImages": (ask) => keyed(ask, "images", page(ask, ask.world.images, true)),
 
   "notebook.CreateNotebook": create("notebook"),
   "notebook.GetNotebook": get("notebook"),
@@ -133,7 +138,7 @@ export const PRIVATE_ANSWERS: Record<string, Answer> = {
 
   "hpc.CreateJob": (ask) =>
     create("hpc", {
-      resource_spec_price: priced(ask.fields.spec_id, ask.fields.logic_compute_group_id),
+      resource_spec_price: priced(ask),
     })(ask),
   "hpc.GetJob": get("hpc"),
   "hpc.ListJobs": listOf("hpc"),
@@ -179,7 +184,7 @@ export const PRIVATE_ANSWERS: Record<string, Answer> = {
   "inference-serving.GetServingApiMetricBatch": metrics,
   "inference-serving.GetInferenceServingTerms": () => ({ terms: "" }),
   "inference-serving.GetServingConfigByWorkspaceId": ({ fields }) => ({ workspace_id: fields.workspace_id }),
-  "inference-serving.GetInferenceServingUserProjectList": () => ({ projects: WORLD.projects }),
+  "inference-serving.GetInferenceServingUserProjectList": ({ world }) => ({ projects: world.projects }),
   "inference-serving.GetLastSuccessInferenceServingInfo": () => ({ replicas: 1 }),
   "inference-serving.ValidateCustomDomain": ({ fields }) => {
     if (String(fields.custom_domain).startsWith("taken-"))
@@ -188,7 +193,7 @@ export const PRIVATE_ANSWERS: Record<string, Answer> = {
   },
 
   "model-hub.ListModels": listOf("model"),
-  "model-hub.ListProjects": fixed(WORLD.projects),
+  "model-hub.ListProjects": fixed(({ projects }) => projects),
   "model-hub.GetModelDetail": get("model"),
   "model-hub.ListModelVersions": listVersions,
   "model-hub.SearchModelTags": () => ({ matched_key: ["文本"] }),

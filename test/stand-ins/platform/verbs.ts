@@ -1,6 +1,7 @@
 import { USERS } from "./accounts.ts";
 import type { FileTree } from "./files.ts";
 import { KINDS, type KindName, type Records, Refusal, type Row } from "./records.ts";
+import type { World } from "./world.ts";
 
 /** One call, in the platform's own spelling, whoever's spelling it came in. */
 export interface Ask {
@@ -8,6 +9,7 @@ export interface Ask {
   fields: Row;
   records: Records;
   files: FileTree;
+  world: World;
   user: string;
   origin: string;
   isPrivate: boolean;
@@ -142,9 +144,9 @@ export function keyed({ isPrivate }: Ask, key: string, { rows, total }: Listed):
 }
 
 export const fixed =
-  (rows: Row[], key = "list"): Answer =>
+  (rows: Row[] | ((world: World) => Row[]), key = "list"): Answer =>
   (ask) =>
-    keyed(ask, key, page(ask, rows));
+    keyed(ask, key, page(ask, typeof rows === "function" ? rows(ask.world) : rows));
 
 export const instances =
   (kind: KindName): Answer =>

@@ -77,6 +77,8 @@ function image(name: string, source: string, visibility: string, brands: Row[]):
   };
 }
 
-export const specs: Answer = () => ({ lcg_resource_spec_prices: WORLD.specs });
+export type World = Record<keyof typeof WORLD, Row[]>;
+
+export const specs: Answer = ({ world }) => ({ lcg_resource_spec_prices: world.specs });
 
 export const user: Answer = (ask) => ({ id: userId(ask), user_id: userId(ask), name: USERS[ask.user]?.name });
