@@ -13,6 +13,7 @@ import { accountRoutes } from "./account/routes.ts";
 import { createAgentRecords } from "./agent-records/agent-records.ts";
 import { agentRoutes } from "./agent-records/routes.ts";
 import { createAgentRecordStore } from "./agent-records/store.ts";
+import { type AgentEnvironment, environmentFingerprint } from "./agents/agent-environment.ts";
 import { createAgentRunner } from "./agents/runner.ts";
 import { createConversations } from "./conversations/conversations.ts";
 import { conversationRoutes } from "./conversations/routes.ts";
@@ -32,7 +33,6 @@ import { gitRoutes } from "./git/routes.ts";
 import { answerFailures, answerUnknownPath } from "./http/failures.ts";
 import { listen } from "./http/listener.ts";
 import { guardOrigin } from "./http/origin-guard.ts";
-import { agentEnvironment } from "./models/agent-environment.ts";
 import { createModels } from "./models/models.ts";
 import { modelRoutes } from "./models/routes.ts";
 import { createModelStore } from "./models/store.ts";
@@ -68,81 +68,133 @@ export interface Service {
 
 const LAST_WORDS_WAIT_MS = 200;
 
-/** Puts the parts together. Nothing listens before all that the last run has left is in order. */
+/** Nothing listens before all that the last run has left is in order. */
 export async function startService({ settings, environment, log }: ServiceOptions): Promise<Service> {
-  const { nativeBinding, pageServerOrigin, inactivityLimitMs } = environment;
-  const orvekDir = resolveOrvekDir();
-  const paths = orvekPaths(orvekDir);
+  const { stores, close: closeStores } = await openStores(environment, log);
+  // No agent starts before the pages can reach the service.
+  const parts = createParts({
+    settings,
+    environment,
+    stores,
+    log,
+    origin: () => `http://127.0.0.1:${listener.port}`,
+  });
+  const { runner, live, fileHistory } = parts;
+  await runner.endOrphans();
+  const broken = endBrokenTurns({ ...stores, fileHistory, log });
+  if (broken > 0) log.warn({ turns: broken }, "turns.repaired");
+  const listener = await listen(serviceRoutes({ settings, environment, parts, log }), environment.port);
+  fileHistory.removeOld().catch((error) => log.warn({ error }, "fileHistory.notTidied"));
+
+  return {
+    port: listener.port,
+    async close() {
+      await live.close();
+      // Meanwhile the last frames of the turns reach their windows.
+      await Promise.all([runner.endAll(), pause(LAST_WORDS_WAIT_MS)]);
+      await listener.close();
+      closeStores();
+    },
+  };
+}
+
+type Stores = Awaited<ReturnType<typeof openStores>>["stores"];
+
+/** What outlives the service. */
+async function openStores({ nativeBinding }: ServiceEnvironment, log: Log) {
+  const paths = orvekPaths(resolveOrvekDir());
   const unlock = lockFolder(paths.dbDir, nativeBinding);
   const database = await openDatabase({ file: paths.dbFile, log, ...(nativeBinding && { nativeBinding }) });
-
-  const stores = {
-    workspaces: createWorkspaceStore(database),
-    conversations: createConversationStore(database),
-    turns: createTurnStore(database),
-    transcripts: createTranscriptStore(database),
-  };
   const registry = createRegistry(paths.registryFile, createRegistryCopy(database));
-  const modelStore = createModelStore(registry);
-  const saver = new TranscriptSaver(database);
-  const events = new GlobalEventHub();
+  return {
+    stores: {
+      workspaces: createWorkspaceStore(database),
+      conversations: createConversationStore(database),
+      turns: createTurnStore(database),
+      transcripts: createTranscriptStore(database),
+      saver: new TranscriptSaver(database),
+      registry,
+      models: createModelStore(registry),
+      agentRecords: createAgentRecordStore(registry),
+      folderTrust: createFolderTrustStore(registry),
+      fileHistory: createFileHistoryStore(paths.fileHistoryDir),
+    },
+    close() {
+      database.close();
+      unlock();
+    },
+  };
+}
 
+type Parts = ReturnType<typeof createParts>;
+
+/** Those who decide, each with what it needs of the others. */
+function createParts({
+  settings,
+  environment: { inactivityLimitMs },
+  stores,
+  log,
+  origin,
+}: ServiceOptions & { stores: Stores; origin(): string }) {
+  const { conversations: conversationStore, turns, transcripts, saver } = stores;
+  const orvekDir = resolveOrvekDir();
+  const paths = orvekPaths(orvekDir);
+  const events = new GlobalEventHub();
   const harnesses = createHarnessRegistry(ALL_AGENT_HARNESSES);
-  const environmentOf = (agent: AgentDescriptor) => agentEnvironment(agent, harnesses, modelStore.read());
+
+  const agentEnvironment = (): AgentEnvironment => ({ models: stores.models.read(), plugins: [] });
+  const environmentOf = (agent: AgentDescriptor) =>
+    environmentFingerprint(agent, harnesses, agentEnvironment());
+  const changeEnvironment = (change: () => void | Promise<void>) => live.changeEnvironment(change);
+
   const runner = createAgentRunner({
     harnesses,
     orvekDir,
     version: settings.appVersion,
-    modelSettings: modelStore.read,
+    environment: agentEnvironment,
     environmentOf,
-    // No agent starts before the pages can reach the service.
-    origin: () => `http://127.0.0.1:${listener.port}`,
+    origin,
     log,
   });
-  await runner.endOrphans();
   const fileHistory = createFileHistory({
-    store: createFileHistoryStore(paths.fileHistoryDir),
+    store: stores.fileHistory,
     findTurn: (sessionId) => live.findTurn(sessionId),
   });
-  const broken = endBrokenTurns({ ...stores, saver, fileHistory, log });
-  if (broken > 0) log.warn({ turns: broken }, "turns.repaired");
-
-  const folderTrust = createFolderTrust({
-    harnesses: harnesses.agents,
-    store: createFolderTrustStore(registry),
-  });
-  const agents = createAgentRecords({
+  const folderTrust = createFolderTrust({ harnesses: harnesses.agents, store: stores.folderTrust });
+  const agentRecords = createAgentRecords({
     shipped: harnesses.resolveBuiltinAgents(settings.agents, orvekDir, settings.agentsAuthoritative, log),
     defaultIds: DEFAULT_AGENT_IDS,
-    store: createAgentRecordStore(registry),
+    store: stores.agentRecords,
     runner,
     environmentOf,
     unapprovedSettings: folderTrust.unapproved,
-    changeEnvironment: (change) => live.changeEnvironment(change),
+    changeEnvironment,
   });
   const live = new LiveConversations({
-    ...stores,
+    conversations: conversationStore,
+    turns,
+    transcripts,
     saver,
     runner,
     fileHistory,
     folderTrust,
-    findAgent: agents.find,
+    findAgent: agentRecords.find,
     environmentOf,
     events,
     inactivityLimitMs,
     log,
   });
   const uploads = createUploads({
-    findConversation: stores.conversations.find,
+    findConversation: conversationStore.find,
     dataDir: join(paths.dbDir, "uploads"),
   });
   const conversations = createConversations({
-    store: stores.conversations,
+    store: conversationStore,
     workspaces: stores.workspaces,
     workspacesDir: paths.workspacesDir,
-    activeAgentId: agents.activeId,
-    subAgentFleet: ({ number }) => stores.transcripts.subAgents(number),
-    pendingQueue: ({ number }) => stores.turns.queued(number),
+    activeAgentId: agentRecords.activeId,
+    subAgentFleet: ({ number }) => transcripts.subAgents(number),
+    pendingQueue: ({ number }) => turns.queued(number),
     onRenamed: (conversationId) => events.send("conversation_renamed", { conversationId }),
     end: (id) => live.end(id),
     async removeFiles(conversation) {
@@ -158,45 +210,44 @@ export async function startService({ settings, environment, log }: ServiceOption
     store: stores.workspaces,
     removeConversations: conversations.removeAllOf,
   });
-  const models = createModels({
-    store: modelStore,
-    changeEnvironment: (change) => live.changeEnvironment(change),
-  });
-  const git = createGit((path) => Boolean(conversations.findByFolder(path) ?? workspaces.findByFolder(path)));
-  const account = createLocalAccount(() => organisationUrl(registry, settings));
+  return {
+    events,
+    runner,
+    fileHistory,
+    folderTrust,
+    agentRecords,
+    live,
+    uploads,
+    conversations,
+    workspaces,
+    models: createModels({ store: stores.models, changeEnvironment }),
+    git: createGit((path) => Boolean(conversations.findByFolder(path) ?? workspaces.findByFolder(path))),
+    account: createLocalAccount(() => organisationUrl(stores.registry, settings)),
+  };
+}
 
-  const app = new Hono<{ Bindings: HttpBindings }>()
+/** Who answers at which address. */
+function serviceRoutes({ settings, environment, parts, log }: ServiceOptions & { parts: Parts }) {
+  const { pageServerOrigin } = environment;
+  const { conversations, live, models, agentRecords } = parts;
+  return new Hono<{ Bindings: HttpBindings }>()
     .use(guardOrigin([...APP_ORIGINS, ...(pageServerOrigin ? [pageServerOrigin] : [])]))
     .get("/api/health", (c) => c.json(healthOf(settings, environment)))
-    .route("/api/account", accountRoutes(account))
-    .route("/api/agents", agentRoutes(agents))
+    .route("/api/account", accountRoutes(parts.account))
+    .route("/api/agents", agentRoutes(agentRecords))
     .route("/api/conversations", conversationRoutes({ conversations, onCreated: (id) => live.warmUp(id) }))
     .route("/api/conversations", turnRoutes(live))
-    .route("/api/events", eventRoutes(events))
-    .route("/api/file-history", fileHistoryRoutes(fileHistory))
-    .route("/api/folder-trust", folderTrustRoutes(folderTrust))
-    .route("/api/fs", uploadRoutes(uploads))
-    .route("/api/git", gitRoutes(git))
-    .route("/api/models", modelRoutes({ models, agentsWithOwnModel: agents.namesWithOwnModel }))
+    .route("/api/events", eventRoutes(parts.events))
+    .route("/api/file-history", fileHistoryRoutes(parts.fileHistory))
+    .route("/api/folder-trust", folderTrustRoutes(parts.folderTrust))
+    .route("/api/fs", uploadRoutes(parts.uploads))
+    .route("/api/git", gitRoutes(parts.git))
+    .route("/api/models", modelRoutes({ models, agentsWithOwnModel: agentRecords.namesWithOwnModel }))
     .route("/api/plugins", pluginRoutes())
     .route("/api/sub-agents", subAgentRoutes(live))
-    .route("/api/workspaces", workspaceRoutes(workspaces))
+    .route("/api/workspaces", workspaceRoutes(parts.workspaces))
     .notFound(answerUnknownPath)
     .onError(answerFailures(log));
-  const listener = await listen(app, environment.port);
-  fileHistory.removeOld().catch((error) => log.warn({ error }, "fileHistory.notTidied"));
-
-  return {
-    port: listener.port,
-    async close() {
-      await live.close();
-      // Meanwhile the last frames of the turns reach their windows.
-      await Promise.all([runner.endAll(), pause(LAST_WORDS_WAIT_MS)]);
-      await listener.close();
-      database.close();
-      unlock();
-    },
-  };
 }
 
 function healthOf({ appVersion }: BuiltinSettings, { buildCommit, startupId }: ServiceEnvironment) {

@@ -8,6 +8,7 @@ import type { AgentDescriptor } from "#harness-contract/agents.ts";
 import type { AgentSession, AgentSessionEvents, OpenSessionRequest } from "#server/agents/port.ts";
 import { type AgentRunnerOptions, createAgentRunner } from "#server/agents/runner.ts";
 import type { SessionUpdate } from "#service-api/messages.ts";
+import type { ModelSettings } from "#service-api/models.ts";
 import { COMPILE_CACHE } from "../fixtures/bundled-programs.ts";
 import { standInAgent } from "../fixtures/service.ts";
 
@@ -22,7 +23,10 @@ export interface Heard {
   readonly text: string;
 }
 
-export function createBench(options: Partial<AgentRunnerOptions> = {}) {
+export function createBench({
+  modelSettings = () => ({ enabled: [], providers: {} }),
+  ...options
+}: Partial<AgentRunnerOptions> & { modelSettings?(): ModelSettings } = {}) {
   const home = mkdtempSync(join(tmpdir(), "agents-"));
   const orvekDir = join(home, ".orvek");
   const folder = join(home, "project");
@@ -31,7 +35,7 @@ export function createBench(options: Partial<AgentRunnerOptions> = {}) {
     harnesses: createHarnessRegistry(ALL_AGENT_HARNESSES),
     orvekDir: options.orvekDir ?? orvekDir,
     version: "1.2.3",
-    modelSettings: () => ({ enabled: [], providers: {} }),
+    environment: () => ({ models: modelSettings(), plugins: [] }),
     environmentOf: (agent) => JSON.stringify(agent),
     origin: () => "http://127.0.0.1:4321",
     log: SILENT_LOG,

@@ -9,8 +9,8 @@ import type {
   AgentListItem,
   SessionInfo,
 } from "#service-api/conversations.ts";
+import { hasOwnModel } from "../agents/agent-environment.ts";
 import type { AgentRunner } from "../agents/port.ts";
-import { hasOwnModel } from "../models/agent-environment.ts";
 import type { AgentRecordStore } from "./store.ts";
 
 export type AgentRecords = ReturnType<typeof createAgentRecords>;

@@ -5,8 +5,8 @@ import type { HarnessRegistry } from "#harness/registry.ts";
 import type { AgentDescriptor, HarnessLogger } from "#harness-contract/agents.ts";
 import { CodedFailure } from "#harness-contract/failures.ts";
 import type { SessionInfo } from "#service-api/conversations.ts";
-import type { ModelSettings } from "#service-api/models.ts";
 import { AgentConnection } from "./agent-connection.ts";
+import type { AgentEnvironment } from "./agent-environment.ts";
 import { AgentProcess } from "./agent-process.ts";
 import { agentVariables } from "./agent-variables.ts";
 import type { AgentRunner, AgentSessionEvents, OpenSessionRequest, ToolServer } from "./port.ts";
@@ -19,13 +19,11 @@ export interface AgentRunnerOptions {
   orvekDir: string;
   /** The program's version, by which agents know it. */
   version: string;
-  modelSettings(): ModelSettings;
+  environment(): AgentEnvironment;
   /** Changes whenever an agent would have to be started again to notice. */
   environmentOf(agent: AgentDescriptor): string;
   /** The service's address as agents reach it; asked whenever an agent starts. */
   origin(): string;
-  /** The plug-ins whose skills and sub-agents are installed and switched on. */
-  pluginsWithAssets?(): string[];
   /** The tool servers of one conversation. */
   toolServers?(session: ToolServerRequest): ToolServer[] | Promise<ToolServer[]>;
   log: HarnessLogger;
@@ -111,20 +109,22 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
   }
 
   function variablesOf(agent: AgentDescriptor): NodeJS.ProcessEnv {
-    const agentAssetsList = pluginIds().map((id) => ({
+    const agentAssetsList = pluginsWithAssets().map((id) => ({
       skillsDir: paths.pluginSkillsDir(id),
       agentsDir: paths.pluginAgentsDir(id),
     }));
-    const own = harnesses.buildEnv(agent, options.modelSettings(), { orvekDir, agentAssetsList }, log);
+    const { models } = options.environment();
+    const own = harnesses.buildEnv(agent, models, { orvekDir, agentAssetsList }, log);
     return agentVariables(process.env, own, options.origin());
   }
 
   function metaOf(agent: AgentDescriptor) {
-    return harnesses.buildSessionMeta(agent, undefined, pluginIds().map(paths.pluginRoot))._meta;
+    return harnesses.buildSessionMeta(agent, undefined, pluginsWithAssets().map(paths.pluginRoot))._meta;
   }
 
-  function pluginIds(): string[] {
-    return options.pluginsWithAssets?.() ?? [];
+  function pluginsWithAssets(): string[] {
+    const { plugins } = options.environment();
+    return plugins.filter(({ assets }) => assets !== null).map(({ id }) => id);
   }
 
   async function openSession(

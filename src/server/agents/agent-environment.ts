@@ -4,20 +4,40 @@ import type { AgentDescriptor } from "#harness-contract/agents.ts";
 import type { ModelSettings } from "#service-api/models.ts";
 
 /**
+ * All that agents are started with, in one list: what is missing here, agents at work never hear of. It holds what goes
+ * in, not the variables and files that come out, since it is asked for at every prompt. Nothing in it may differ between
+ * conversations, or no agent could be started ahead; what does, such as the proofs of tool servers, joins when a session
+ * opens.
+ */
+export interface AgentEnvironment {
+  models: ModelSettings;
+  /** Those that are switched on. */
+  plugins: ActivePlugin[];
+}
+
+export interface ActivePlugin {
+  id: string;
+  /** The program that it drives. */
+  program: string | null;
+  /** Changes with the skills and specialists that it has installed; null when there are none. */
+  assets: string | null;
+}
+
+/**
  * A text that changes when an agent would have to be started again to notice. Some strategies leave the keys out of their
  * fingerprint, but an agent with an old key is refused.
  */
-export function agentEnvironment(
+export function environmentFingerprint(
   agent: AgentDescriptor,
   harnesses: Pick<HarnessRegistry, "agents">,
-  settings: ModelSettings,
+  { models, ...others }: AgentEnvironment,
 ): string {
   const strategies = harnesses.agents.flatMap(({ envStrategy }) => envStrategy ?? []);
   const wanted = agent.envStrategy ?? DEFAULT_ENV_STRATEGY;
   const strategy =
     strategies.find(({ id }) => id === wanted) ?? strategies.find(({ id }) => id === DEFAULT_ENV_STRATEGY);
-  const keys = settings.enabled.map((id) => settings.providers[id]?.apiKey);
-  return JSON.stringify([agent, strategy?.modelFingerprint(settings), keys]);
+  const keys = models.enabled.map((id) => models.providers[id]?.apiKey);
+  return JSON.stringify([agent, strategy?.modelFingerprint(models), keys, others]);
 }
 
 /** Whether the agent's record names a model or a key of its own, which the settings don't touch. */
