@@ -1,11 +1,13 @@
 import { lazy, StrictMode, Suspense } from "react";
 import { createRoot } from "react-dom/client";
 import type { DesktopBridge } from "#bridge/desktop.ts";
+import { fillPluginUiRegistry } from "#plugin-ui/registry.ts";
 import { version } from "../../package.json" with { type: "json" };
 import { AppRoot, type AppRootProps } from "./app-root.tsx";
 import { desktop } from "./boot/log-boot-event.ts";
 import { RELEASE_FEATURES } from "./boot/release-features.ts";
 import { RenderPhaseMarker } from "./boot/render-phase-marker.ts";
+import { pluginUis } from "./plugin-screens.ts";
 import { NotificationSettings } from "./settings/notification-settings.tsx";
 import { subscribeThemeChanges } from "./stores/app-state.ts";
 import { createWorkspaceFileSystem } from "./workspace-file-system.ts";
@@ -17,6 +19,7 @@ const DesktopWebPage = lazy(async () => ({
 
 /** Draws the app in the place of the boot screen, with what the desktop offers it. */
 export function startApp(place: HTMLElement): void {
+  fillPluginUiRegistry(pluginUis);
   // Code is drawn once, and not first in another font.
   void document.fonts.load('1em "JetBrains Mono Variable"');
   subscribeThemeChanges((theme) => desktop?.setThemeSource?.(theme));

@@ -55,6 +55,8 @@ export function buildClaudeSessionMeta(
   pluginDirs: string[],
 ): SessionMeta {
   const options = {
+    // Otherwise it would ask its user whether it may ask him.
+    ...(agent.id === CLAUDE_AGENT_ID && { allowedTools: ["mcp__orvek-question"] }),
     ...(agent.tools?.length && { tools: agent.tools }),
     ...(agent.settingSources && { settingSources: agent.settingSources }),
     ...(settingsPath && { extraArgs: { settings: settingsPath } }),

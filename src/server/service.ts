@@ -36,6 +36,9 @@ import { guardOrigin } from "./http/origin-guard.ts";
 import { createModels } from "./models/models.ts";
 import { modelRoutes } from "./models/routes.ts";
 import { createModelStore } from "./models/store.ts";
+import { builtinHarnessPlugins } from "./plugins/catalogue.ts";
+import { createPluginHost } from "./plugins/plugin-host.ts";
+import { createPluginPorts } from "./plugins/ports.ts";
 import { pluginRoutes } from "./plugins/routes.ts";
 import type { ServiceEnvironment } from "./process/environment.ts";
 import type { Log } from "./process/log.ts";
@@ -154,6 +157,7 @@ function createParts({
     environment: agentEnvironment,
     environmentOf,
     origin,
+    toolServers: (session) => plugins.sessionServers(session),
     log,
   });
   const fileHistory = createFileHistory({
@@ -182,6 +186,14 @@ function createParts({
     environmentOf,
     events,
     inactivityLimitMs,
+    log,
+  });
+  const plugins = createPluginHost({
+    plugins: builtinHarnessPlugins,
+    ports: createPluginPorts(live),
+    origin,
+    extraOf: (id) => JSON.parse(conversationStore.find(id)?.extra ?? "{}"),
+    onToolCall: (id) => live.pauseClock(id),
     log,
   });
   const uploads = createUploads({
@@ -217,6 +229,7 @@ function createParts({
     folderTrust,
     agentRecords,
     live,
+    plugins,
     uploads,
     conversations,
     workspaces,
@@ -246,6 +259,7 @@ function serviceRoutes({ settings, environment, parts, log }: ServiceOptions & {
     .route("/api/plugins", pluginRoutes())
     .route("/api/sub-agents", subAgentRoutes(live))
     .route("/api/workspaces", workspaceRoutes(parts.workspaces))
+    .route("/", parts.plugins.routes())
     .notFound(answerUnknownPath)
     .onError(answerFailures(log));
 }

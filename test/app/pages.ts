@@ -3,7 +3,7 @@ import { type Browser, type BrowserContextOptions, chromium, type Page } from "p
 import { preview } from "vite";
 import { findBrowser } from "#shell/chromium/find-browser.ts";
 import { PAGES } from "../../scripts/build.ts";
-import { startService, type TestService } from "../fixtures/service.ts";
+import { type ServiceOptions, startService, type TestService } from "../fixtures/service.ts";
 
 export interface Pages {
   service: TestService;
@@ -17,7 +17,11 @@ export interface Pages {
   close(): Promise<void>;
 }
 
-export async function openPages({ home }: { home: string }): Promise<Pages> {
+export async function openPages({
+  home,
+  agents,
+  env: more,
+}: Pick<ServiceOptions, "agents" | "env"> & { home: string }): Promise<Pages> {
   const server = await preview({
     configFile: false,
     logLevel: "error",
@@ -25,9 +29,9 @@ export async function openPages({ home }: { home: string }): Promise<Pages> {
     preview: { port: 0, host: "127.0.0.1" },
   });
   const address = server.resolvedUrls?.local[0] ?? "";
-  const env = { ORVEK_DEV_SERVER_URL: address };
+  const env = { ...more, ORVEK_DEV_SERVER_URL: address };
   const browser = await launchBrowser();
-  let service = await startService({ home, env });
+  let service = await startService({ home, env, agents });
   let folder: string | null = null;
 
   return {
@@ -53,7 +57,7 @@ export async function openPages({ home }: { home: string }): Promise<Pages> {
       await service.stop();
     },
     async restartService() {
-      service = await startService({ home, env, port: service.port });
+      service = await startService({ home, env, agents, port: service.port });
     },
     async close() {
       await browser.close();

@@ -114,7 +114,11 @@ test.each<[Partial<AgentDescriptor>, string | undefined, unknown]>([
   [
     { id: "claude-code" },
     undefined,
-    { claudeCode: { options: { plugins: [{ type: "local", path: "/p" }] } } },
+    {
+      claudeCode: {
+        options: { allowedTools: ["mcp__orvek-question"], plugins: [{ type: "local", path: "/p" }] },
+      },
+    },
   ],
 ])("a session of %j is opened with its metadata", (more, settingsPath, expected) => {
   expect(registry.buildSessionMeta(record("own", more), settingsPath, ["/p"])._meta).toEqual(expected);

@@ -204,8 +204,16 @@ export class LiveConversation {
     this.#requests.withdrawAll();
   }
 
-  /** Asks the user. Undefined is the answer when the request was withdrawn. */
-  ask<Kind extends RequestKind>(kind: Kind, content: RequestContent<Kind>) {
+  pauseClock(): (() => void) | undefined {
+    return this.#turn?.clock.pause();
+  }
+
+  /** Asks the user. Undefined is the answer when the request was withdrawn, or the turn is being stopped. */
+  ask<Kind extends RequestKind>(
+    kind: Kind,
+    content: RequestContent<Kind>,
+  ): { requestId: string; answer: Promise<RequestAnswer<Kind> | undefined> } {
+    if (this.#turn?.isStopping) return { requestId: "", answer: Promise.resolve(undefined) };
     const goOn = this.#turn?.clock.pause();
     const request = this.#requests.add(kind, content);
     if (goOn) void request.answer.then(goOn);
@@ -275,14 +283,14 @@ export class LiveConversation {
       onUpdate: (update) => this.#takeUpdate(update),
       onActivity: () => this.#turn?.clock.touch(),
       onPermission: async (request) => {
-        const answer = this.#turn?.isStopping ? undefined : await this.ask("permission", request).answer;
+        const answer = await this.ask("permission", request).answer;
         const chosen = request.options.find(({ optionId }) => optionId === answer?.optionId);
         if (request.toolCall && chosen?.kind.startsWith("reject"))
           this.#takeUpdate(refusedCall(request.toolCall));
         return { optionId: answer?.optionId };
       },
       onElicitation: async (request) => {
-        const answer = this.#turn?.isStopping ? undefined : await this.ask("elicitation", request).answer;
+        const answer = await this.ask("elicitation", request).answer;
         return answer ?? { action: "cancel" };
       },
       onInfo: () => {},

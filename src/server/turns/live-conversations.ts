@@ -92,6 +92,11 @@ export class LiveConversations {
     return [...this.#live].find(([, { agent }]) => agent.sessionId === sessionId);
   }
 
+  /** The agent is at work without a word. Answers what to call when it can speak again. */
+  pauseClock(id: string): () => void {
+    return this.#live.get(id)?.pauseClock() ?? (() => {});
+  }
+
   /** The transcript as JSON text, up to the last word that was sent. */
   readTranscript(id: string): Iterable<Buffer> {
     const { conversations, transcripts, saver } = this.#options;

@@ -135,7 +135,7 @@ const WORDS = String.raw`(?:"([^"]+)"|\`([^\`]+)\`|(\S+))`;
 /** The rules that call tools: first match wins. */
 const WISHES: { asks: RegExp; wishes(match: string[], prompt: string): Wish[] }[] = [
   {
-    asks: /^(?:call|use) (\w+) (\{.*\})$/is,
+    asks: /^(?:call|use) ([\w-]+) (\{.*\})$/is,
     wishes: ([, name = "", input = ""]) => [{ kind: "named", name, input: JSON.parse(input) }],
   },
   {

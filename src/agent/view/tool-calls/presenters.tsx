@@ -3,7 +3,6 @@ import {
   BookOpen,
   Bot,
   Brain,
-  CircleHelp,
   FilePenLine,
   FolderInput,
   Globe,
@@ -32,6 +31,7 @@ import {
 import { readTodos } from "#transcript/tool-calls/todos.ts";
 import { parseWebSearchResults } from "#transcript/tool-calls/web-search.ts";
 import type { IconSource } from "#ui/icon.tsx";
+import { ASK_QUESTIONS_PRESENTER } from "./ask-questions.tsx";
 import {
   contentEntriesBody,
   KIND_BODIES,
@@ -40,6 +40,7 @@ import {
   terminalOutputBody,
 } from "./bodies.tsx";
 import { ClickableText, FileLink, ToolCallLabel } from "./labels.tsx";
+import { pluginPresenter } from "./plugin-presenters.tsx";
 import { usePresentation } from "./presentation.tsx";
 
 type ToolCallPart = ComponentType<{ view: ToolCallView }>;
@@ -59,6 +60,7 @@ export type ToolPresentation = { presenter: ToolPresenter } | { subAgent: true }
 
 /** The first rule that answers wins. A call that tells its tool's name is never judged by its title. */
 const RULES: ((view: ToolCallView) => ToolPresentation | undefined)[] = [
+  byPlugin,
   byToolName,
   byTerminalOutput,
   (view) => (readTodos(view.rawInput, view.content) ? { presenter: TODO_PRESENTER } : undefined),
@@ -91,6 +93,11 @@ const TOOL_NAME_KINDS: Record<string, string> = {
   TodoWrite: "todo",
   AskUserQuestion: "askQuestions",
 };
+
+function byPlugin(view: ToolCallView): ToolPresentation | undefined {
+  const presenter = pluginPresenter(view);
+  return presenter && { presenter };
+}
 
 function byToolName(view: ToolCallView): ToolPresentation | undefined {
   const kind =
@@ -244,11 +251,6 @@ function SearchTerminalLabel({ view }: { view: ToolCallView }) {
   return <ToolCallLabel verb={title ?? t("toolCall.search.verb")} />;
 }
 
-function AskQuestionsLabel({ view }: { view: ToolCallView }) {
-  const t = useToolTexts();
-  return <ToolCallLabel verb={t(`toolCall.askQuestions.${view.streaming ? "asking" : "asked"}`)} />;
-}
-
 function TerminalOutputLabel({ view }: { view: ToolCallView }) {
   const t = useToolTexts();
   const hint = view.title && <CommandHint command={view.title} />;
@@ -263,7 +265,7 @@ const TERMINAL_OUTPUT_PRESENTER: ToolPresenter = {
 
 const SPECIAL_PRESENTERS: Record<string, ToolPresenter> = {
   todo: TODO_PRESENTER,
-  askQuestions: { Icon: CircleHelp, Label: AskQuestionsLabel, body: contentEntriesBody },
+  askQuestions: ASK_QUESTIONS_PRESENTER,
   searchTerminal: { Icon: Search, Label: SearchTerminalLabel, body: searchTerminalBody },
 };
 

@@ -1,0 +1,57 @@
+import { Suspense } from "react";
+import { useTranslation } from "react-i18next";
+import type { McpToolPresenter } from "#plugin-ui/plugin-ui.ts";
+import { type PluginUiRegistry, pluginUiRegistry } from "#plugin-ui/registry.ts";
+import { MCP_TOOL_NAMING } from "#transcript/agent-tools.ts";
+import { pickString, type ToolCallView } from "#transcript/tool-calls/readers.ts";
+import { ToolCallLabel } from "./labels.tsx";
+import type { ToolPresenter } from "./presenters.tsx";
+
+/** Who draws a call of a plug-in's tool. */
+export function pluginPresenter(view: ToolCallView): ToolPresenter | undefined {
+  const entry = findEntry(view);
+  return (
+    entry && {
+      Icon: entry.Icon,
+      Label: PluginLabel,
+      body: () => (
+        <Suspense>
+          <entry.Body view={view} />
+        </Suspense>
+      ),
+      ownsCard: true,
+    }
+  );
+}
+
+function PluginLabel({ view }: { view: ToolCallView }) {
+  const { t } = useTranslation("harness-presentation");
+  const entry = findEntry(view);
+  if (entry?.Label) return <entry.Label view={view} entry={entry} />;
+  return <ToolCallLabel verb={entry && t(view.streaming ? entry.labelKey : entry.doneLabelKey)} />;
+}
+
+/** Agents name the same tool differently, and some not at all. */
+function findEntry(view: ToolCallView): McpToolPresenter | undefined {
+  const byName = entriesOf(pluginUiRegistry);
+  if (view.toolName) return byName.get(`toolName ${view.toolName}`);
+  const sniffed = ({ sniffFields = [] }: McpToolPresenter) =>
+    sniffFields.length > 0 && sniffFields.every((field) => pickString(view.rawInput, [field]));
+  return byName.get(`title ${view.title}`) ?? pluginUiRegistry.list("mcpToolPresenter").find(sniffed);
+}
+
+/** Every call of a transcript is looked up at each draw, so the names are put together once. */
+const known = new WeakMap<PluginUiRegistry, Map<string, McpToolPresenter>>();
+
+function entriesOf(registry: PluginUiRegistry): Map<string, McpToolPresenter> {
+  const present = known.get(registry);
+  if (present) return present;
+  const names = registry
+    .list("mcpToolPresenter")
+    .flatMap((entry) =>
+      MCP_TOOL_NAMING.map(({ channel, toolName }) => [`${channel} ${toolName(entry)}`, entry] as const),
+    );
+  const byName = new Map(names);
+  known.set(registry, byName);
+  return byName;
+}

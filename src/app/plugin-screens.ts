@@ -1,0 +1,5 @@
+import type { PluginUi } from "#plugin-ui/plugin-ui.ts";
+import { questionUi } from "#plugins/question/screens/index.tsx";
+
+/** What the plug-ins add to the pages. The order decides that of menus and rows. */
+export const pluginUis: PluginUi[] = [questionUi];

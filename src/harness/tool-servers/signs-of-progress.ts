@@ -1,0 +1,36 @@
+/** Shorter than the minute after which agents give a silent call up. */
+export const PROGRESS_EVERY_MS = 10_000;
+
+const encoder = new TextEncoder();
+
+/** One message on an event stream. */
+export function messageEvent(message: object): Uint8Array<ArrayBuffer> {
+  return encoder.encode(`event: message\ndata: ${JSON.stringify(message)}\n\n`);
+}
+
+/**
+ * Agents give a call up that says nothing for a minute, while a user may need several to answer. Signs of progress, which
+ * they have asked for by these tokens, keep them waiting.
+ */
+export function withSignsOfProgress(
+  events: ReadableStream<Uint8Array>,
+  tokens: readonly unknown[],
+): ReadableStream<Uint8Array> {
+  let timer: NodeJS.Timeout;
+  let progress = 0;
+  const stop = () => clearInterval(timer);
+  const transformer: Transformer<Uint8Array, Uint8Array> & { cancel(): void } = {
+    start(controller) {
+      timer = setInterval(() => {
+        progress += 1;
+        for (const progressToken of tokens) {
+          const params = { progressToken, progress };
+          controller.enqueue(messageEvent({ jsonrpc: "2.0", method: "notifications/progress", params }));
+        }
+      }, PROGRESS_EVERY_MS);
+    },
+    flush: stop,
+    cancel: stop,
+  };
+  return events.pipeThrough(new TransformStream(transformer));
+}

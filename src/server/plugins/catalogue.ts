@@ -1,0 +1,6 @@
+import type { HarnessPlugin } from "#harness-contract/plugins.ts";
+import { questionPlugin } from "#plugins/question/plugin.ts";
+import type { PluginPorts } from "./ports.ts";
+
+/** Every plug-in, in the order in which they are offered. */
+export const builtinHarnessPlugins: HarnessPlugin<PluginPorts>[] = [questionPlugin];

@@ -1,0 +1,31 @@
+import { ServiceFailure } from "#harness-contract/failures.ts";
+import type { QuestionNeeds } from "#plugins/question/needs.ts";
+import type { LiveConversation } from "../turns/live-conversation.ts";
+import type { LiveConversations } from "../turns/live-conversations.ts";
+
+/** All that plug-ins ask of the service. */
+export type PluginPorts = Required<QuestionNeeds>;
+
+export function createPluginPorts(live: LiveConversations): PluginPorts {
+  return {
+    question: {
+      createExternalElicitation(conversationId, message, requestedSchema) {
+        const form = find(conversationId)?.ask("elicitation", { message, requestedSchema });
+        if (!form) return null;
+        const answer = form.answer.then((given) => given ?? { action: "cancel" });
+        return { requestId: form.requestId, answer };
+      },
+      respondElicitation: (conversationId, requestId, action) =>
+        find(conversationId)?.answer("elicitation", requestId, { action }),
+    },
+  };
+
+  function find(conversationId: string): LiveConversation | undefined {
+    try {
+      return live.get(conversationId);
+    } catch (error) {
+      if (error instanceof ServiceFailure) return undefined;
+      throw error;
+    }
+  }
+}
