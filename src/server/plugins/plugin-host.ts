@@ -31,6 +31,8 @@ export function createPluginHost<Ports>({
   log,
 }: PluginHostOptions<Ports>) {
   const toolServers = plugins.flatMap(({ id, toolMcp }) => (toolMcp ? [{ id, ...toolMcp }] : []));
+  /** Ids of plug-ins that could not be started. */
+  const broken = new Set<string>();
 
   /** One that fails takes nothing else with it. */
   function mount(id: string, create: () => Hono): Hono {
@@ -38,6 +40,7 @@ export function createPluginHost<Ports>({
       return create();
     } catch (error) {
       log.error({ plugin: id, error }, "plugin.notMounted");
+      broken.add(id);
       return new Hono().all("*", () => {
         throw new ServiceFailure(503, `The plug-in ${id} could not be started. The service's log tells why.`);
       });
@@ -70,7 +73,7 @@ export function createPluginHost<Ports>({
         warn: (message: string) => log.warn({ conversation: conversationId }, message),
         extra: extraOf(conversationId),
       };
-      return toolServers.flatMap(({ inject }) => inject(context));
+      return toolServers.filter(({ id }) => !broken.has(id)).flatMap(({ inject }) => inject(context));
     },
   };
 }
