@@ -90,10 +90,22 @@ export class LiveConversation {
       onResolved: (id) => this.#recorder.save(() => store.resolveRequest(id)),
     });
     this.#queue = new MessageQueue({
-      ...options,
+      conversation,
+      store,
       onChange: (items) => void this.#channel.send({ name: "queue/update", payload: { items } }),
     });
-    this.agent = new ConversationAgent({ ...options, events: this.#agentEvents() });
+    const { runner, target, environmentOf, requireTrust, onPermittedForGood, log } = options;
+    this.agent = new ConversationAgent({
+      conversation,
+      runner,
+      store,
+      target,
+      environmentOf,
+      requireTrust,
+      onPermittedForGood,
+      events: this.#agentEvents(),
+      log,
+    });
   }
 
   get isRunning(): boolean {

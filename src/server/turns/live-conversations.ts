@@ -164,11 +164,18 @@ export class LiveConversations {
   }
 
   #open({ id, number, status, extra }: StoredConversation): LiveConversation {
-    const { conversations, events, folderTrust, log, turns } = this.#options;
+    const { conversations, events, folderTrust, log, turns, transcripts, saver, fileHistory } = this.#options;
+    const { runner, environmentOf, inactivityLimitMs } = this.#options;
     const name = () => conversations.find(id)?.name ?? "";
     return new LiveConversation({
-      ...this.#options,
+      runner,
+      environmentOf,
+      inactivityLimitMs,
       store: turns,
+      transcripts,
+      saver,
+      fileHistory,
+      log,
       conversation: { id, number },
       initialStatus: status,
       target: () => this.#targetOf(id),
