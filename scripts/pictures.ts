@@ -2,6 +2,7 @@
 import { mkdir, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
+import { SETTINGS_PAGES } from "#app/routes/pages.ts";
 import type { DesktopBridge } from "#bridge/desktop.ts";
 import { createAcpApiClient } from "#service-client/client/acp-api-client.ts";
 import { type RunningProgram, startProgram } from "../test/e2e/program.ts";
@@ -19,12 +20,11 @@ const SETTLING_MS = 400;
 const THEMES = ["light", "dark"];
 const LANGUAGES = ["en", "cn"];
 
-/** Each page's name and route; a new route belongs here too. `$conversation` stands for one that holds an answer. */
+/** Each page's name and route. `$conversation` stands for one that holds an answer. */
 const PAGES = {
   welcome: "/",
   conversation: "/conversation/$conversation",
-  "setting-general": "/setting/general",
-  "setting-about": "/setting/aboutus",
+  ...Object.fromEntries(SETTINGS_PAGES.map(({ path }) => [path.slice(1).replaceAll("/", "-"), path])),
   "not-found": "/nowhere",
 };
 

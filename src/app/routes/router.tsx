@@ -11,6 +11,7 @@ import { MainLayout } from "../layouts/main-layout.tsx";
 import { SettingsLayout } from "../settings/settings-layout.tsx";
 import { NotFoundPage } from "./not-found.tsx";
 import { Failure, FrameFailure, PageFailure } from "./page-failure.tsx";
+import { SETTINGS_PAGES } from "./pages.ts";
 import { RootRoute } from "./root-route.tsx";
 
 const rootRoute = createRootRoute({
@@ -36,34 +37,22 @@ const conversationRoute = createRoute({
 
 const settingRoute = createRoute({
   getParentRoute: () => frameRoute,
-  path: "/setting",
+  id: "setting",
   component: SettingsLayout,
   staticData: { hasOwnSidebar: true },
 });
 
-const generalPage = lazyRouteComponent(() => import("../settings/general-page.tsx"), "SettingGeneralPage");
-
-/** Whoever asks for the settings without saying which gets these, without the detour of a second address. */
+/** Whoever asks for the settings without saying which gets the first, without the detour of a second address. */
 const settingIndexRoute = createRoute({
   getParentRoute: () => settingRoute,
-  path: "/",
-  component: generalPage,
+  path: "/setting",
+  component: SETTINGS_PAGES[0].component,
   errorComponent: Failure,
 });
 
-const settingGeneralRoute = createRoute({
-  getParentRoute: () => settingRoute,
-  path: "/general",
-  component: generalPage,
-  errorComponent: Failure,
-});
-
-const settingAboutRoute = createRoute({
-  getParentRoute: () => settingRoute,
-  path: "/aboutus",
-  component: lazyRouteComponent(() => import("../settings/about-page.tsx"), "SettingAboutPage"),
-  errorComponent: Failure,
-});
+const settingPageRoutes = SETTINGS_PAGES.map(({ path, component }) =>
+  createRoute({ getParentRoute: () => settingRoute, path, component, errorComponent: Failure }),
+);
 
 const unknownRoute = createRoute({ getParentRoute: () => frameRoute, path: "$", component: NotFoundPage });
 
@@ -71,7 +60,7 @@ const routeTree = rootRoute.addChildren([
   frameRoute.addChildren([
     homeRoute,
     conversationRoute,
-    settingRoute.addChildren([settingIndexRoute, settingGeneralRoute, settingAboutRoute]),
+    settingRoute.addChildren([settingIndexRoute, ...settingPageRoutes]),
     unknownRoute,
   ]),
 ]);

@@ -1,15 +1,11 @@
 import { Outlet, useLocation, useNavigate } from "@tanstack/react-router";
-import { ArrowLeft, Info, Settings2 } from "lucide-react";
+import { ArrowLeft } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { SidebarPanel, useSidebar } from "#ui/sidebar-frame.tsx";
 import { SidebarItem } from "#ui/sidebar-item.tsx";
 import { AppMain } from "../layouts/app-shell.tsx";
+import { SETTINGS_PAGES } from "../routes/pages.ts";
 import { SidebarHeader } from "../sidebar/sidebar-header.tsx";
-
-const PAGES = [
-  { to: "/setting/general", label: "setting.general.title", icon: Settings2 },
-  { to: "/setting/aboutus", label: "setting.about.title", icon: Info },
-] as const;
 
 /** The settings pages with a sidebar of their own. */
 export function SettingsLayout() {
@@ -17,9 +13,9 @@ export function SettingsLayout() {
   const navigate = useNavigate();
   const { stepBack } = useSidebar();
   const path = useLocation({ select: ({ pathname }) => pathname });
-  const current = PAGES.find(({ to }) => path.startsWith(to)) ?? PAGES[0];
+  const current = SETTINGS_PAGES.find((page) => path.startsWith(page.path)) ?? SETTINGS_PAGES[0];
 
-  function open(to: "/" | (typeof PAGES)[number]["to"]) {
+  function open(to: "/" | (typeof SETTINGS_PAGES)[number]["path"]) {
     stepBack();
     void navigate({ to });
   }
@@ -31,13 +27,13 @@ export function SettingsLayout() {
         <nav className="flex flex-col gap-2.5 px-2.5">
           <SidebarItem icon={ArrowLeft} label={t("setting.backToChat")} onClick={() => open("/")} />
           <div>
-            {PAGES.map((page) => (
+            {SETTINGS_PAGES.map((page) => (
               <SidebarItem
-                key={page.to}
+                key={page.path}
                 icon={page.icon}
                 label={t(page.label)}
                 active={page === current}
-                onClick={() => open(page.to)}
+                onClick={() => open(page.path)}
               />
             ))}
           </div>

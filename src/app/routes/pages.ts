@@ -1,0 +1,27 @@
+/** Every page whose address holds no parameter. Routes, the settings' navigation and the pictures come from here. */
+import { lazyRouteComponent, type RouteComponent } from "@tanstack/react-router";
+import { Info, type LucideIcon, Settings2 } from "lucide-react";
+
+export interface SettingsPage {
+  path: string;
+  /** In the namespace "web", or with another one in front. */
+  label: string;
+  icon: LucideIcon;
+  component: RouteComponent;
+}
+
+/** In the order of the settings' navigation. */
+export const SETTINGS_PAGES = [
+  {
+    path: "/setting/general",
+    label: "setting.general.title",
+    icon: Settings2,
+    component: lazyRouteComponent(() => import("../settings/general-page.tsx"), "SettingGeneralPage"),
+  },
+  {
+    path: "/setting/aboutus",
+    label: "setting.about.title",
+    icon: Info,
+    component: lazyRouteComponent(() => import("../settings/about-page.tsx"), "SettingAboutPage"),
+  },
+] as const satisfies SettingsPage[];
