@@ -18,3 +18,25 @@ export interface FileSystemProvider {
   download?(path: string, name: string): Promise<"saved" | "canceled">;
   upload?(path: string, file: File): Promise<void>;
 }
+
+/** A failure that the page can explain, by a key of the namespace "file". */
+export class FsUserFacingError extends Error {
+  readonly i18nKey: string;
+  readonly params: Record<string, string>;
+
+  constructor(i18nKey: string, params: Record<string, string>) {
+    super(`${i18nKey} ${JSON.stringify(params)}`);
+    this.i18nKey = i18nKey;
+    this.params = params;
+  }
+}
+
+export class FileTooLargeError extends FsUserFacingError {
+  constructor(bytes: number, limit: number) {
+    super("tooLargeToPreview", { size: inMebibytes(bytes), limit: inMebibytes(limit) });
+  }
+}
+
+function inMebibytes(bytes: number): string {
+  return `${Math.ceil(bytes / 2 ** 20)} MB`;
+}

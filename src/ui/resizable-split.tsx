@@ -35,7 +35,12 @@ export function ResizableSplit({
       onLayoutChanged={(changed, { isUserInteraction }) => {
         if (isUserInteraction) localStorage.setItem(storageKey, JSON.stringify(changed));
       }}
-      className={classNames("min-h-0 min-w-0 flex-1", className)}
+      // A panel's own class reaches only what is inside of it.
+      className={classNames(
+        "min-h-0 min-w-0 flex-1",
+        !sideVisible && "[&>[data-panel]:first-child]:grow! [&>[data-panel]~[data-panel]]:hidden!",
+        className,
+      )}
     >
       <Panel id="main" {...sizes(mainShare)}>
         {main}
@@ -43,7 +48,7 @@ export function ResizableSplit({
       <Separator className={classNames("group/handle w-2 outline-none", !sideVisible && "hidden!")}>
         <span className="mx-auto block h-full w-0.5 scale-y-95 rounded-full transition-colors duration-100 group-focus-visible/handle:bg-ring group-data-[separator=active]/handle:bg-ring group-data-[separator=hover]/handle:bg-input" />
       </Separator>
-      <Panel id="side" {...sizes(sideShare)} className={sideVisible ? "" : "hidden!"}>
+      <Panel id="side" {...sizes(sideShare)}>
         {side}
       </Panel>
     </Group>

@@ -1,5 +1,13 @@
 import { defaultRangeExtractor, useVirtualizer } from "@tanstack/react-virtual";
-import { type ReactNode, type Ref, type RefObject, useImperativeHandle, useRef } from "react";
+import {
+  type ReactNode,
+  type Ref,
+  type RefObject,
+  useEffect,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from "react";
 import { classNames } from "./class-names.ts";
 
 export interface VirtualRowsHandle {
@@ -48,7 +56,7 @@ export function VirtualRows<Row>({
   const own = useRef<HTMLDivElement>(null);
   const virtualizer = useVirtualizer({
     count: rows.length,
-    getScrollElement: () => scrollRef?.current ?? own.current,
+    getScrollElement: () => (scrollRef ?? own).current,
     estimateSize: (index) =>
       typeof rowHeight === "number" ? rowHeight : rowHeight(rows[index] as Row, index),
     getItemKey: (index) => rowKey(rows[index] as Row, index),
@@ -58,6 +66,10 @@ export function VirtualRows<Row>({
       return [...drawn].sort((one, other) => one - other);
     },
   });
+
+  // A box around this list is there only after its first drawing, which therefore has no rows.
+  const [, drawAgain] = useState(false);
+  useEffect(() => drawAgain(scrollRef !== undefined), [scrollRef]);
 
   useImperativeHandle(ref, () => ({
     scrollToIndex: (index, align = "auto") => virtualizer.scrollToIndex(index, { align }),

@@ -1,17 +1,29 @@
 import { getRouteApi } from "@tanstack/react-router";
-import { PanelRight } from "lucide-react";
+import { PanelRight, PanelRightOpen } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useActiveConversation } from "#agent/queries/active-conversation.ts";
 import { AgentConnectionIndicator } from "#agent/view/agent-connection-indicator.tsx";
 import { ConversationPage } from "#agent/view/conversation-page.tsx";
 import { useHasPanelContent, WorkspaceSidePanel } from "#agent/view/side-panel/workspace-side-panel.tsx";
+import { PresentationProvider } from "#agent/view/tool-calls/presentation.tsx";
+import { selectViewerVisible, useFileViewerStore } from "#file/viewer/file-viewer-store.ts";
+import { isWorkspacePath } from "#file/workspace-path.ts";
 import { useConversation } from "#service-client/queries/conversations.ts";
 import { IconButton } from "#ui/icon-button.tsx";
 import { useWideWindow } from "#ui/narrow-window.ts";
 import { NotFound } from "../routes/not-found.tsx";
 import { useAppStateStore } from "../stores/app-state.ts";
 import { AppBody, AppMain, AppTopbar } from "./app-shell.tsx";
+import { BesideViewer } from "./beside-viewer.tsx";
+
+/** What tool calls and answers name opens beside them. */
+const OPENS_IN_VIEWER = {
+  openFile: (path: string, options?: { toolCallId?: string }) =>
+    useFileViewerStore.getState().openFile(path, { streamingToolCallId: options?.toolCallId }),
+  canOpenFile: (path: string) => isWorkspacePath(path, useFileViewerStore.getState().workspaceRoot),
+  openWebPage: (url: string, text?: string) => useFileViewerStore.getState().openWebPage(url, text),
+};
 
 /** One conversation with its title and what there is to know about it. */
 export function ConversationRoute() {
@@ -22,44 +34,64 @@ export function ConversationRoute() {
   const info = useSessionInfoPanel();
   useActiveConversation(conversationId);
   return (
-    <AppMain>
-      <AppTopbar
-        className="border-b"
-        title={conversation?.name}
-        actions={
-          <>
-            <AgentConnectionIndicator agentId={conversation?.extra.backend} />
-            {hasInfo && (
-              <IconButton
-                icon={PanelRight}
-                label={t(info.open ? "sessionInfo.collapse" : "sessionInfo.expand")}
-                pressed={info.open}
-                tooltipSide="bottom"
-                onClick={info.toggle}
-              />
-            )}
-          </>
-        }
-      />
-      <AppBody>
-        <ConversationPage
-          key={conversationId}
-          conversationId={conversationId}
-          placeholder={t("composer.placeholder")}
-          notFound={<NotFound />}
+    <BesideViewer>
+      <AppMain>
+        <AppTopbar
+          className="border-b"
+          title={conversation?.name}
+          actions={
+            <>
+              <AgentConnectionIndicator agentId={conversation?.extra.backend} />
+              {hasInfo && (
+                <IconButton
+                  icon={PanelRight}
+                  label={t(info.open ? "sessionInfo.collapse" : "sessionInfo.expand")}
+                  pressed={info.open}
+                  tooltipSide="bottom"
+                  onClick={info.toggle}
+                />
+              )}
+              <ShowViewerButton />
+            </>
+          }
         />
-        {hasInfo && info.open && (
-          <WorkspaceSidePanel
-            conversationId={conversationId}
-            className={
-              info.floats
-                ? "absolute top-14 right-2 z-1 max-h-2/3 rounded-xl bg-popover shadow-md transition-[translate] duration-150 starting:translate-x-full"
-                : "border-l"
-            }
-          />
-        )}
-      </AppBody>
-    </AppMain>
+        <AppBody>
+          <PresentationProvider value={OPENS_IN_VIEWER}>
+            <ConversationPage
+              key={conversationId}
+              conversationId={conversationId}
+              placeholder={t("composer.placeholder")}
+              notFound={<NotFound />}
+            />
+          </PresentationProvider>
+          {hasInfo && info.open && (
+            <WorkspaceSidePanel
+              conversationId={conversationId}
+              className={
+                info.floats
+                  ? "absolute top-14 right-2 z-1 max-h-2/3 rounded-xl bg-popover shadow-md transition-[translate] duration-150 starting:translate-x-full"
+                  : "border-l"
+              }
+            />
+          )}
+        </AppBody>
+      </AppMain>
+    </BesideViewer>
+  );
+}
+
+function ShowViewerButton() {
+  const { t } = useTranslation("web");
+  const isVisible = useFileViewerStore(selectViewerVisible);
+  const toggleVisible = useFileViewerStore((state) => state.toggleVisible);
+  if (isVisible) return null;
+  return (
+    <IconButton
+      icon={PanelRightOpen}
+      label={t("viewerPane.show")}
+      tooltipSide="bottom"
+      onClick={toggleVisible}
+    />
   );
 }
 
@@ -68,7 +100,8 @@ function useSessionInfoPanel() {
   const sessionInfoOpen = useAppStateStore((state) => state.sessionInfoOpen);
   const toggleSessionInfo = useAppStateStore((state) => state.toggleSessionInfo);
   const [openOver, setOpenOver] = useState(false);
-  return useWideWindow()
+  const isViewerOpen = useFileViewerStore(selectViewerVisible);
+  return useWideWindow() && !isViewerOpen
     ? { floats: false, open: sessionInfoOpen, toggle: toggleSessionInfo }
     : { floats: true, open: openOver, toggle: () => setOpenOver(!openOver) };
 }

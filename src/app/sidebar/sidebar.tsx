@@ -1,6 +1,7 @@
-import { useEffect, useState } from "react";
+import { lazy, Suspense, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { SidebarPanel } from "#ui/sidebar-frame.tsx";
+import { useWorkspaceOnScreen } from "../layouts/workspace-on-screen.ts";
 import { useConversationNav } from "../routes/use-conversation-nav.ts";
 import type { ConversationSearchDialog } from "../search/conversation-search-dialog.tsx";
 import { ConnectionNotice } from "./connection-notice.tsx";
@@ -11,12 +12,16 @@ import { SidebarHeader } from "./sidebar-header.tsx";
 import { useSidebarKeys } from "./sidebar-keys.ts";
 import { UserMenu } from "./user-menu.tsx";
 
+const FilesPanel = lazy(async () => ({ default: (await import("./files-panel.tsx")).FilesPanel }));
+
 /** The sidebar of all pages but the settings, where it is hidden and its keys are off. */
 export function Sidebar({ hidden }: { hidden: boolean }) {
   const { t } = useTranslation("agent");
   const { openConversation, newConversation, openSettings } = useConversationNav();
   const [searchIsOpen, setSearchOpen] = usePageState(false);
   const SearchDialog = useSearchDialog(searchIsOpen);
+  const [showsFiles, setShowsFiles] = usePageState(false);
+  const { files, root } = useWorkspaceOnScreen();
 
   function startConversation() {
     setSearchOpen(false);
@@ -35,7 +40,13 @@ export function Sidebar({ hidden }: { hidden: boolean }) {
       <SidebarPanel label={t("nav.sidebar")} hidden={hidden}>
         <SidebarHeader />
         <SidebarQuickNav onNewConversation={startConversation} onSearch={() => setSearchOpen(true)} />
-        <SidebarProjectList />
+        {showsFiles && files ? (
+          <Suspense>
+            <FilesPanel files={files} root={root} onBack={() => setShowsFiles(false)} />
+          </Suspense>
+        ) : (
+          <SidebarProjectList onShowFiles={() => setShowsFiles(true)} />
+        )}
         <footer className="px-2.5 pt-1 pb-2.5">
           <ConnectionNotice />
           <UserMenu onOpenSettings={openSettings} />

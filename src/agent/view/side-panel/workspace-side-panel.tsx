@@ -17,7 +17,8 @@ import { deriveTodos } from "./todos.ts";
 
 /** Whether the panel has anything to show. */
 export function useHasPanelContent(conversationId: string): boolean {
-  return useTodos(conversationId).length > 0;
+  // The answer alone is what draws the page anew, not every word of the conversation.
+  return useMessageStore((state) => deriveTodos(state.getMessages(conversationId)).length > 0);
 }
 
 /** What a conversation is about, beside it. */

@@ -1,4 +1,4 @@
-import { Folder, FolderOpen, SquarePen, TriangleAlert } from "lucide-react";
+import { Folder, FolderOpen, FolderTree, SquarePen, TriangleAlert } from "lucide-react";
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { NO_PROJECT_ID, type Workspace } from "#service-api/conversations.ts";
@@ -47,7 +47,7 @@ export function ProjectRow({
           tabIndex={tabIndex}
           status={project.isMissing ? <MissingFolder path={project.path} /> : mark}
           onClick={() => actions.toggleProject(project.id)}
-          actionNames={[t("project.moreActions"), t("project.newConversation")]}
+          actionNames={[t("project.moreActions"), t("project.showFiles"), t("project.newConversation")]}
           actions={
             project.id !== NO_PROJECT_ID && (
               <>
@@ -64,6 +64,13 @@ export function ProjectRow({
                     </MenuItem>
                   )}
                 </RowMenu>
+                <IconButton
+                  icon={FolderTree}
+                  size="2xs"
+                  label={t("project.showFiles")}
+                  tabIndex={tabIndex}
+                  onClick={() => actions.showFiles({ projectId: project.id })}
+                />
                 <IconButton
                   icon={SquarePen}
                   size="2xs"

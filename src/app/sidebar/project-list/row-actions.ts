@@ -9,6 +9,8 @@ export interface RowActions extends ConversationNav {
   toggleGroup(group: "projects" | "chats"): void;
   toggleProject(id: string): void;
   chooseFolder(projectId: string): void;
+  /** Of a conversation, or of a project. */
+  showFiles(of: { conversationId: string } | { projectId: string }): void;
   startRename(rowKey: string): void;
   endRename(): void;
   renameProject(id: string, name: string): Promise<boolean>;

@@ -1,6 +1,7 @@
-import { Clock } from "lucide-react";
+import { Clock, FolderTree } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import type { Conversation } from "#service-api/conversations.ts";
+import { IconButton } from "#ui/icon-button.tsx";
 import { SidebarItem } from "#ui/sidebar-item.tsx";
 import { isLeadingDotState, useSessionDotState } from "../session-dot-state.ts";
 import { SessionStatusDot, STATUS_LABELS } from "../session-status-dot.tsx";
@@ -52,15 +53,28 @@ export function SessionRow({
             !isStopped && status !== "none" && <SessionStatusDot status={status} placement="trailing" />
           }
           onClick={() => actions.openConversation(session.id)}
-          actionNames={[t("session.moreActions")]}
+          actionNames={
+            indented ? [t("session.moreActions")] : [t("session.showFiles"), t("session.moreActions")]
+          }
           actions={
-            <RowMenu
-              of="session"
-              className="w-24 min-w-24"
-              tabIndex={tabIndex}
-              onRename={() => actions.startRename(rowKey)}
-              onDelete={() => actions.askToDelete({ conversation: session })}
-            />
+            <>
+              {!indented && (
+                <IconButton
+                  icon={FolderTree}
+                  size="2xs"
+                  label={t("session.showFiles")}
+                  tabIndex={tabIndex}
+                  onClick={() => actions.showFiles({ conversationId: session.id })}
+                />
+              )}
+              <RowMenu
+                of="session"
+                className="w-24 min-w-24"
+                tabIndex={tabIndex}
+                onRename={() => actions.startRename(rowKey)}
+                onDelete={() => actions.askToDelete({ conversation: session })}
+              />
+            </>
           }
         />
       )}

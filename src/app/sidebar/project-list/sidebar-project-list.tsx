@@ -16,9 +16,10 @@ import { useRenaming } from "./renaming.ts";
 import { RowActionsProvider, useLastingActions } from "./row-actions.ts";
 import type { ListRow as Row } from "./row-descriptions.ts";
 import { useRowFocus } from "./row-focus.ts";
+import { useShowFiles } from "./show-files.ts";
 
 /** The projects with their conversations, then the conversations without a project. */
-export function SidebarProjectList() {
+export function SidebarProjectList({ onShowFiles }: { onShowFiles(): void }) {
   const { t } = useTranslation("agent");
   const page = useLocation({ select: ({ pathname }) => pathname });
   const { conversationId } = useParams({ strict: false });
@@ -62,6 +63,7 @@ export function SidebarProjectList() {
       if (!useAppStateStore.getState().expandedProjectIds.includes(id)) lists.forget(id);
     },
     chooseFolder: useChooseFolder(),
+    showFiles: useShowFiles(conversation, onShowFiles),
     startRename: setRenamingKey,
     endRename: () => setRenamingKey(undefined),
     askToDelete: deletion.ask,
