@@ -63,6 +63,9 @@ export const failures = defineLocaleBundle({
     provider_address: "The address must begin with http:// or https://.",
     provider_unreachable: "The provider could not be reached. Check the address.",
     provider_silent: "The provider did not answer in time. Check the address.",
+    provider_key: "The provider doesn't accept the key. It said: {{words}}",
+    provider_moved: "The provider sends us to {{address}}. Check the address.",
+    provider_web_page: "There is a web page at this address, no model provider. Check the address.",
     provider_no_list: "The provider sent no list of models. It said {{words}}",
 
     git_missing: "Git is not installed on this machine.",
@@ -134,6 +137,9 @@ export const failures = defineLocaleBundle({
     provider_address: "地址必须以 http:// 或 https:// 开头。",
     provider_unreachable: "无法连接服务商，请检查地址。",
     provider_silent: "服务商没有及时响应，请检查地址。",
+    provider_key: "服务商不接受该密钥。对方回答：{{words}}",
+    provider_moved: "服务商要求转到 {{address}}，请检查地址。",
+    provider_web_page: "该地址是网页，不是模型服务，请检查地址。",
     provider_no_list: "服务商没有返回模型列表。对方回答：{{words}}",
 
     git_missing: "本机未安装 Git。",

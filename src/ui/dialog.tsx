@@ -22,6 +22,8 @@ export interface DialogProps {
   trigger?: ReactElement;
   /** What gets the focus at first; otherwise the first field or button */
   initialFocus?: RefObject<HTMLElement | null>;
+  /** Who gets the focus afterwards: an element, whoever had it before (true), or whoever has taken it (false) */
+  finalFocus?: () => HTMLElement | boolean;
   className?: string;
   /** `DialogBody` and `DialogFooter`, inside a form where there is one. Built afresh at each opening. */
   children?: ReactNode;
@@ -37,6 +39,7 @@ export function Dialog({
   locked = false,
   trigger,
   initialFocus,
+  finalFocus,
   className,
   children,
 }: DialogProps) {
@@ -56,6 +59,7 @@ export function Dialog({
           <Base.Popup
             data-floating
             initialFocus={initialFocus}
+            finalFocus={finalFocus}
             className={classNames(dialogPanel, SIZES[size], className)}
           >
             <DialogHeader title={title} description={description} icon={icon} />

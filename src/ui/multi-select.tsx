@@ -1,6 +1,6 @@
 import { Combobox as Base } from "@base-ui/react/combobox";
 import { Check, ChevronsUpDown, X } from "lucide-react";
-import { useRef } from "react";
+import { useRef, useState } from "react";
 import { checkMark } from "./checkbox.tsx";
 import { classNames } from "./class-names.ts";
 import { Icon } from "./icon.tsx";
@@ -19,6 +19,7 @@ export function MultiSelect<Value extends string>({
   loading = false,
   emptyText,
   removeLabel,
+  custom = false,
   disabled,
   className,
   ...rest
@@ -35,6 +36,8 @@ export function MultiSelect<Value extends string>({
   emptyText?: string;
   /** Otherwise the kit's word for "Remove" */
   removeLabel?: (label: string) => string;
+  /** What is typed can be chosen, too, and comes first in the list */
+  custom?: boolean;
   disabled?: boolean;
   "aria-label"?: string;
   className?: string;
@@ -43,10 +46,15 @@ export function MultiSelect<Value extends string>({
   const box = useRef<HTMLDivElement>(null);
   const labels = new Map(options.map((option) => [option.value, option.label]));
   const labelOf = (entry: Value) => labels.get(entry) ?? entry;
+  const [typed, setTyped] = useState("");
+  const offered = options.map((option) => option.value);
+  const own = typed.trim() as Value;
+  if (custom && own && !labels.has(own)) offered.unshift(own);
   return (
     <Base.Root<Value, true>
       multiple
-      items={options.map((option) => option.value)}
+      items={offered}
+      onInputValueChange={setTyped}
       itemToStringLabel={labelOf}
       value={[...value]}
       disabled={disabled}

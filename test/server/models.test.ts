@@ -1,4 +1,6 @@
 import { readFileSync, statSync, writeFileSync } from "node:fs";
+import { createServer, type Server, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { standInAgent, startService, type TestService } from "../fixtures/service.ts";
@@ -117,7 +119,7 @@ const probes: [string, object, number, object][] = [
     "fetch",
     { protocol: "openai", apiKey: "wrong" },
     502,
-    { error: expect.stringContaining("401"), code: "provider_no_list", values: expect.anything() },
+    { error: expect.stringContaining("401"), code: "provider_key", values: expect.anything() },
   ],
   [
     "fetch",
@@ -137,7 +139,7 @@ const probes: [string, object, number, object][] = [
     200,
     { protocol: "openai", supported: ["anthropic", "openai"] },
   ],
-  ["detect", { apiKey: "wrong" }, 200, { protocol: "unknown", supported: [] }],
+  ["detect", { apiKey: "wrong" }, 502, expect.objectContaining({ code: "provider_key" })],
 ];
 test.each(probes)(
   "%s with %j answers %i",
@@ -150,3 +152,46 @@ test.each(probes)(
     expect(answer).toEqual({ status, body });
   },
 );
+
+test("odd servers get one clear sentence each, and no other host sees the key", async () => {
+  const heard: string[] = [];
+  const other = createServer((request, response) => {
+    heard.push(JSON.stringify(request.headers));
+    response.end("[]");
+  });
+  const answers: Record<string, (response: ServerResponse) => void> = {
+    moved: (response) => response.writeHead(302, { location: addressOf(other) }).end(),
+    page: (response) => response.end("<!doctype html><title>Welcome</title>"),
+    echo: (response) => response.writeHead(500).end('{"error":"secret-key is odd"}'),
+    endless: (response) => {
+      const write = () => response.destroyed || response.write("x".repeat(1_000_000), write);
+      write();
+    },
+    holes: (response) => response.end('{"data":[null,{"id":"whole"}]}'),
+  };
+  const odd = createServer(({ url = "" }, response) => answers[url.split("/")[1] ?? ""]?.(response));
+  for (const server of [other, odd]) await new Promise<void>((done) => server.listen(0, "127.0.0.1", done));
+  const codes: Record<string, string | undefined> = {};
+  for (const path of Object.keys(answers)) {
+    const { body } = await service.call("POST", "/api/models/fetch", {
+      baseUrl: `${addressOf(odd)}/${path}`,
+      apiKey: "secret-key",
+      protocol: "openai",
+    });
+    expect(JSON.stringify(body)).not.toContain("secret-key");
+    codes[path] = body.code ?? body.models[0].id;
+  }
+  expect(codes).toEqual({
+    moved: "provider_moved",
+    page: "provider_web_page",
+    echo: "provider_no_list",
+    endless: "provider_unreachable",
+    holes: "whole",
+  });
+  expect(heard).toEqual([]);
+  for (const server of [other, odd]) server.close().closeAllConnections();
+});
+
+function addressOf(server: Server): string {
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+}

@@ -17,8 +17,9 @@ import { Button } from "#ui/button.tsx";
 import { Menu, MenuItem, MenuLabel } from "#ui/menu.tsx";
 import { toast } from "#ui/toast.tsx";
 import { deriveConversationName } from "../conversation-name.ts";
+import { AddProviderDialog } from "../settings/models/add-provider-dialog.tsx";
 import { useAppStateStore } from "../stores/app-state.ts";
-import { SETTINGS_FILE, SetupNotice } from "./setup-notice.tsx";
+import { offersModel, SetupNotice } from "./setup-notice.tsx";
 
 interface NewConversationComposerProps {
   autoFocus?: boolean;
@@ -41,6 +42,7 @@ export function NewConversationComposer({
   const navigate = useNavigate();
   const input = useRef<ConversationInputHandle>(null);
   const [error, setError] = useState<string>();
+  const [isAddingModel, setIsAddingModel] = useState(false);
   const { agents, agent, selectAgent, isLoading, isUnreachable } = useActiveAgent();
   const models = useEffectiveModels();
   const { data: workspaces = [] } = useWorkspaceList();
@@ -65,7 +67,7 @@ export function NewConversationComposer({
   );
 
   function send(text: string): boolean {
-    if (!models.isSuccess || Object.keys(models.state.providers).length > 0) return sendToAgent(text);
+    if (!models.isSuccess || offersModel(models.state)) return sendToAgent(text);
     void lookForModelAgain(text);
     return false;
   }
@@ -73,16 +75,17 @@ export function NewConversationComposer({
   /** The user may just have written one into the settings file. */
   async function lookForModelAgain(text: string) {
     const { data } = await models.refetch();
-    if (data && Object.keys(data.providers).length > 0) {
+    if (data && offersModel(data)) {
       if (sendToAgent(text)) input.current?.setText("");
       return;
     }
-    void askToConfirm({
+    const wantsToAdd = await askToConfirm({
       title: t("modelRequired.title"),
-      description: t("setup.noModelHint", { file: SETTINGS_FILE }),
-      confirmLabel: t("agent:common.close"),
-      cancelLabel: null,
+      description: t("modelRequired.description"),
+      confirmLabel: t("agent:model.add"),
+      cancelLabel: t("modelRequired.cancel"),
     });
+    if (wantsToAdd) setIsAddingModel(true);
   }
 
   function sendToAgent(text: string): boolean {
@@ -162,7 +165,21 @@ export function NewConversationComposer({
           {error}
         </p>
       )}
-      <SetupNotice serviceUnreachable={isUnreachable} hasAgent={isLoading || agent !== undefined} />
+      <SetupNotice
+        serviceUnreachable={isUnreachable}
+        agent={agent}
+        hasAgent={isLoading || agent !== undefined}
+        onAddModel={() => setIsAddingModel(true)}
+      />
+      <AddProviderDialog
+        open={isAddingModel}
+        onOpenChange={setIsAddingModel}
+        // Back to the prompt, which has waited here.
+        finalFocus={() => {
+          input.current?.focus();
+          return false;
+        }}
+      />
     </>
   );
 }

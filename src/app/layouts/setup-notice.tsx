@@ -1,59 +1,62 @@
-import { CircleAlert } from "lucide-react";
+import { CircleAlert, Plus } from "lucide-react";
 import { useTranslation } from "react-i18next";
-import { CodeCard } from "#rich-text/code/code-card.tsx";
+import type { AgentListItem } from "#service-api/conversations.ts";
+import { providerModelIds, providerProtocol } from "#service-api/model-options.ts";
+import type { EffectiveModels, ModelProtocol } from "#service-api/models.ts";
 import { useEffectiveModels } from "#service-client/queries/models.ts";
+import { Button } from "#ui/button.tsx";
 import { Icon } from "#ui/icon.tsx";
 
-/** Where the user sets up what has no screen yet. */
-export const SETTINGS_FILE = "~/.orvek/settings.json";
+/** Where the user adds an agent, as long as no screen does. */
+const SETTINGS_FILE = "~/.orvek/settings.json";
 
-/** What to write, as long as no screen writes it. */
-const MODEL_EXAMPLE = `"models": {
-  "providers": {
-    "my-provider": {
-      "name": "My provider",
-      "baseUrl": "https://…", "apiKey": "…", "protocol": "anthropic",
-      "models": ["model-name"]
-    }
-  },
-  "enabled": ["my-provider"],
-  "defaultModel": { "providerId": "my-provider", "model": "model-name" }
-}`;
+/** A provider without a model is none: agents fail in odd ways over it. */
+export function offersModel({ enabled, providers }: EffectiveModels, protocol?: ModelProtocol): boolean {
+  return enabled.some((id) => {
+    const provider = providers[id];
+    if (!provider || providerModelIds(provider).length === 0) return false;
+    return !protocol || providerProtocol(provider) === protocol;
+  });
+}
 
-/** Tells what is missing before the first answer can come, and how to add it. */
+/** Tells what is missing before the first answer can come, and leads there. */
 export function SetupNotice({
   serviceUnreachable,
+  agent,
   hasAgent,
+  onAddModel,
 }: {
   serviceUnreachable: boolean;
+  agent: AgentListItem | undefined;
   hasAgent: boolean;
+  onAddModel: () => void;
 }) {
   const { t } = useTranslation("web");
   const { state, isSuccess } = useEffectiveModels();
+  const needsAnthropic = agent?.envStrategy === "anthropic-env" && !offersModel(state, "anthropic");
+  const missing = offersModel(state) ? needsAnthropic && "noAnthropicModel" : "noModel";
   const topic = serviceUnreachable
     ? "serviceDown"
     : state.damagedFile
       ? "damagedSettings"
-      : !hasAgent
-        ? "noAgent"
-        : isSuccess && Object.keys(state.providers).length === 0
-          ? "noModel"
-          : undefined;
+      : hasAgent
+        ? isSuccess && missing
+        : "noAgent";
   if (!topic) return null;
   return (
-    <section role="status" className="mt-6 flex gap-2.5 px-4">
+    <section role="status" className="mt-6 flex items-start gap-2.5 px-4">
       <Icon of={CircleAlert} className="mt-0.5 text-warning" />
       <div className="min-w-0 flex-1">
         <h2 className="font-medium">{t(`setup.${topic}`)}</h2>
         <p className="mt-0.5 text-pretty text-muted-foreground">
-          {t(`setup.${topic}Hint`, { file: state.damagedFile ?? SETTINGS_FILE })}
+          {t(`setup.${topic}Hint`, { file: state.damagedFile ?? SETTINGS_FILE, agent: agent?.name })}
         </p>
-        {topic === "noModel" && (
-          <div className="mt-3">
-            <CodeCard language="json" code={MODEL_EXAMPLE} size="compact" />
-          </div>
-        )}
       </div>
+      {topic === missing && (
+        <Button icon={Plus} onClick={onAddModel}>
+          {t("agent:model.add")}
+        </Button>
+      )}
     </section>
   );
 }

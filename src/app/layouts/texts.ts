@@ -53,8 +53,10 @@ export const texts = defineLocaleBundle({
     },
     setup: {
       noModel: "No model service is set up yet",
-      noModelHint:
-        "Add one under “models” in {{file}}: its address, key and protocol, and which of its models is the default.",
+      noModelHint: "Paste a provider's address and key, and choose a model. Then the agents can answer.",
+      noAnthropicModel: "No model for this agent yet",
+      noAnthropicModelHint:
+        "{{agent}} needs a provider that speaks the Anthropic protocol, unless you have signed in to it yourself.",
       damagedSettings: "The settings file can't be read",
       damagedSettingsHint:
         "Please correct {{file}}. Until then its last readable state counts. The next change in the program keeps a copy of it beside a new file.",
@@ -116,7 +118,9 @@ export const texts = defineLocaleBundle({
     },
     setup: {
       noModel: "尚未配置模型服务",
-      noModelHint: "请在 {{file}} 的 “models” 中添加：服务地址、密钥、协议，以及默认模型。",
+      noModelHint: "粘贴服务商的地址和密钥并选择模型，智能体就能回答了。",
+      noAnthropicModel: "还没有适合该智能体的模型",
+      noAnthropicModelHint: "{{agent}} 需要支持 Anthropic 协议的服务商，除非你已自行登录。",
       damagedSettings: "无法读取设置文件",
       damagedSettingsHint:
         "请更正 {{file}}。在此之前沿用上一次可读取的内容。程序下次更改设置时，会在新文件旁保留它的副本。",

@@ -1,6 +1,6 @@
 /** Every page whose address holds no parameter. Routes, the settings' navigation and the pictures come from here. */
 import { lazyRouteComponent, type RouteComponent } from "@tanstack/react-router";
-import { Info, type LucideIcon, Settings2 } from "lucide-react";
+import { Cpu, Info, type LucideIcon, Settings2 } from "lucide-react";
 
 export interface SettingsPage {
   path: string;
@@ -17,6 +17,12 @@ export const SETTINGS_PAGES = [
     label: "setting.general.title",
     icon: Settings2,
     component: lazyRouteComponent(() => import("../settings/general-page.tsx"), "SettingGeneralPage"),
+  },
+  {
+    path: "/setting/model",
+    label: "agent:model.title",
+    icon: Cpu,
+    component: lazyRouteComponent(() => import("../settings/models/models-page.tsx"), "ModelsPage"),
   },
   {
     path: "/setting/aboutus",

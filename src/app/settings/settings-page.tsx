@@ -3,11 +3,21 @@ import { PageHeader } from "#ui/page-header.tsx";
 import { ScrollArea } from "#ui/scroll-area.tsx";
 
 /** One page of the settings: its heading, and below it what can be set. */
-export function SettingsPage({ title, children }: { title: string; children: ReactNode }) {
+export function SettingsPage({
+  title,
+  description,
+  actions,
+  children,
+}: {
+  title: string;
+  description?: string;
+  actions?: ReactNode;
+  children: ReactNode;
+}) {
   return (
     <ScrollArea className="flex-1">
       <div className="mx-auto flex w-full max-w-4xl flex-col gap-6 p-6 pt-14">
-        <PageHeader title={title} />
+        <PageHeader title={title} description={description} actions={actions} />
         {children}
       </div>
     </ScrollArea>

@@ -31,6 +31,7 @@ export function createModels({ store, changeEnvironment }: ModelsOptions) {
     const settings = structuredClone(before);
     edit(settings);
     clearLostChoices(before, settings);
+    chooseFirstModel(before, settings);
     const { busy } = await changeEnvironment(() => store.write(settings));
     return { busyAgents: busy };
   }
@@ -104,6 +105,17 @@ function clearLostChoices(before: ModelSettings, after: ModelSettings): void {
     const model = anthropicModel?.[role];
     if (model && isLost(anthropicModel.providerId, model)) delete anthropicModel[role];
   }
+}
+
+/** Without a default some agents find no model at all, and whoever has just added the first one means that. */
+function chooseFirstModel(before: ModelSettings, after: ModelSettings): void {
+  const firstOf = ({ enabled, providers }: ModelSettings) =>
+    enabled.flatMap((providerId) => {
+      const provider = providers[providerId];
+      return provider ? providerModelIds(provider).map((model) => ({ providerId, model })) : [];
+    })[0];
+  const first = firstOf(after);
+  if (first && !firstOf(before) && !after.defaultModel) after.defaultModel = first;
 }
 
 function isOffered({ enabled, providers }: ModelSettings, providerId: string, model: string): boolean {
