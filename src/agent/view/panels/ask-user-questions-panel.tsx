@@ -6,6 +6,7 @@ import { Button } from "#ui/button.tsx";
 import { classNames } from "#ui/class-names.ts";
 import { Icon } from "#ui/icon.tsx";
 import { IconButton } from "#ui/icon-button.tsx";
+import { takesText } from "#ui/page-keys.ts";
 import { ANSWER } from "./asking-panel.tsx";
 
 export interface QuestionOption {
@@ -68,6 +69,11 @@ export function AskUserQuestionsPanel({
   }, [autoFocus]);
 
   function moveAmongAnswers(event: KeyboardEvent) {
+    // The panel leaves the keys of a field alone.
+    if (event.key === "Escape" && takesText(event.target as Element) && !event.nativeEvent.isComposing) {
+      onCancel();
+      return;
+    }
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (!step) return;
     event.preventDefault();
