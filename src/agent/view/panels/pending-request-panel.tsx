@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import type { ElicitationMessage, PermissionMessage } from "#service-api/messages.ts";
 import { useRespondElicitation, useRespondPermission } from "../../queries/answer-request.ts";
 import { readAskedFor } from "./asked-for.ts";
@@ -20,6 +21,13 @@ export function PendingRequestPanel({
   const { mutate: respondPermission } = useRespondPermission(conversationId);
   const { mutate: respondElicitation } = useRespondElicitation(conversationId);
   const { requestId } = request;
+  // A menu keeps the focus until it goes with the panel, and so does a panel that somebody answers elsewhere.
+  useEffect(
+    () => () => {
+      if (document.activeElement === document.body) field.focus();
+    },
+    [field],
+  );
   if (request.type === "elicitation") {
     return (
       <ElicitationStepper
