@@ -2,7 +2,7 @@ import { memo, useMemo } from "react";
 import type { CodeLineTokens } from "./code-tokens.ts";
 import { displayWidth } from "./display-width.ts";
 import type { CodeColorScheme } from "./highlighter.ts";
-import { ColouredRows, RowBlock } from "./row-block.tsx";
+import { ColouredRows, RowBlock, rowsPerBlock } from "./row-block.tsx";
 import { useLineTokens } from "./sliced-tokens.ts";
 
 export type CodeSize = "default" | "compact";
@@ -32,7 +32,7 @@ export function CodeView({ language, code, size = "default", textGrowing, colorS
   const tokens = useLineTokens(language, lines, { textGrowing, colorScheme });
   const gutterChars = Math.max(2, String(lines.length).length);
   const rowHeight = CODE_ROW_HEIGHT_PX[size];
-  const perBlock = Math.ceil(AREA_HEIGHT_PX / rowHeight);
+  const perBlock = rowsPerBlock(lines.length, Math.ceil(AREA_HEIGHT_PX / rowHeight));
   const rows = (start: number) => (lineTokens: (index: number) => CodeLineTokens | undefined) =>
     lines.slice(start, start + perBlock).map((text, index) => (
       <CodeLine

@@ -18,8 +18,12 @@ const CJK_WIDE_RANGES: readonly (readonly [number, number])[] = [
   [0x20000, 0x3fffd],
 ];
 
+/** Most lines of most code; looking at each of their letters would take long. */
+const PLAIN = /^[ -~]*$/;
+
 /** The columns that `text` adds to a line that already has `startColumn` of them. */
 export function displayWidth(text: string, startColumn = 0): number {
+  if (PLAIN.test(text)) return text.length;
   let column = startColumn;
   for (const character of text) {
     const point = character.codePointAt(0) ?? 0;

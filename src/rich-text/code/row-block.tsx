@@ -2,6 +2,11 @@ import { type ReactNode, type RefObject, useEffect, useRef, useState, useSyncExt
 import type { CodeLineTokens } from "./code-tokens.ts";
 import type { LineTokens } from "./sliced-tokens.ts";
 
+/** A text of many thousand lines has larger blocks, since each costs something even where nobody looks. */
+export function rowsPerBlock(rows: number, usual: number): number {
+  return rows > 2000 ? usual * 6 : usual;
+}
+
 interface RowBlockProps {
   heightPx: number;
   /** What its rows say. */

@@ -31,6 +31,9 @@ export function useLineTokens(
   const scheme = useCodeColorScheme(colorScheme);
   const grammar = readGrammar(language);
   return useMemo(() => {
+    if (grammar && !textGrowing && lines.length > MOST_REMEMBERED_LINES) {
+      return sliceTokens(grammar, lines, scheme);
+    }
     const code = lines.join("\n");
     if (textGrowing) return knownTokens(readGrowingTokens(grammar, code, scheme));
     const remembered = rememberedTokens(grammar, code, scheme);

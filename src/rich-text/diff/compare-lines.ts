@@ -7,6 +7,8 @@ export interface LineChange {
 
 /** An exact comparison takes the square of this; beyond it the page would stand still. */
 const MOST_EXACT_CHANGES = 100;
+/** What even the smallest one takes, measured in the same way. */
+const COST_OF_ANY = 50;
 
 /**
  * Exact for texts that differ in some dozen lines. Others are first cut at the lines that both hold just once, in the
@@ -25,10 +27,10 @@ export function compareLines(before: string[], after: string[]): LineChange[] {
 
   /** Answers whether the two could be compared exactly. */
   function compare(old: string[], now: string[]): boolean {
-    if (old.length === 1 && now.length === 1) return false;
+    if (effort <= 0 || (old.length === 1 && now.length === 1)) return false;
     const most = Math.min(MOST_EXACT_CHANGES, Math.floor(Math.sqrt(effort)));
     const found = diffArrays(old, now, { maxEditLength: most });
-    effort -= Math.min(most, old.length + now.length) ** 2;
+    effort -= COST_OF_ANY + Math.min(most, old.length + now.length) ** 2;
     for (const { value, added, removed } of found ?? []) {
       add(added ? "add" : removed ? "del" : "context", value);
     }

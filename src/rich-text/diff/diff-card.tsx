@@ -5,7 +5,7 @@ import { classNames } from "#ui/class-names.ts";
 import type { CodeLineTokens } from "../code/code-tokens.ts";
 import { CODE_TEXT_CLASS, drawableLine, LONGEST_DRAWN_LINE, TokenText } from "../code/code-view.tsx";
 import { displayWidth } from "../code/display-width.ts";
-import { RowBlock } from "../code/row-block.tsx";
+import { RowBlock, rowsPerBlock } from "../code/row-block.tsx";
 import { type LineTokens, NO_TOKENS, useLineTokens } from "../code/sliced-tokens.ts";
 import { pathName } from "../path-name.ts";
 import {
@@ -120,9 +120,10 @@ const GAP_HEIGHT_PX = 24;
 
 export function DiffBody({ rows, isNumbered, onExpand, tokens = NO_TOKENS }: DiffBodyProps) {
   const blocks = [];
+  const perBlock = rowsPerBlock(rows.length, ROWS_PER_BLOCK);
   let firstLine = 0;
-  for (let start = 0; start < rows.length; start += ROWS_PER_BLOCK) {
-    const block = rows.slice(start, start + ROWS_PER_BLOCK);
+  for (let start = 0; start < rows.length; start += perBlock) {
+    const block = rows.slice(start, start + perBlock);
     const lines = block.filter((row) => row.kind === "line");
     const blockStart = firstLine;
     firstLine += lines.length;

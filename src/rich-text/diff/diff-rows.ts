@@ -28,8 +28,22 @@ export interface DiffExpansion {
 
 export const DIFF_CONTEXT_LINES = 3;
 
+/** A card, its line and the list of edited files all ask about the same change. */
+const RECENT_CHANGES = 16;
+let recentChanges: { oldText: string; newText: string; firstLine: number; rows: DiffRow[] }[] = [];
+
 /** `firstLine` is the one with which both texts begin in their file. */
 export function buildDiffRows(oldText: string, newText: string, firstLine = 1): DiffRow[] {
+  const known = recentChanges.find(
+    (each) => each.oldText === oldText && each.newText === newText && each.firstLine === firstLine,
+  );
+  if (known) return known.rows;
+  const rows = compareTexts(oldText, newText, firstLine);
+  recentChanges = [{ oldText, newText, firstLine, rows }, ...recentChanges].slice(0, RECENT_CHANGES);
+  return rows;
+}
+
+function compareTexts(oldText: string, newText: string, firstLine: number): DiffRow[] {
   const rows: DiffRow[] = [];
   let oldLine = firstLine;
   let newLine = firstLine;
