@@ -81,6 +81,40 @@ const CASES: [string, Record<string, unknown>, { line: string; opens: boolean }]
     { line: "Running · Fetch the archive", opens: false },
   ],
   [
+    "Claude Code loads a skill",
+    { ...claude("Skill"), rawInput: { skill: "pdf" }, content: text("Launching skill: pdf") },
+    { line: "Loading skill pdf", opens: false },
+  ],
+  [
+    "OpenCode loads a skill",
+    {
+      title: "Loaded skill: pdf",
+      kind: "other",
+      content: text("<skill_content name='pdf'>How</skill_content>"),
+    },
+    { line: "Loading skill pdf", opens: true },
+  ],
+  [
+    "a document beside a skill's instructions",
+    { kind: "read", rawInput: { path: "/home/skills/pdf/forms.md" }, content: text("Forms") },
+    { line: "Skill doc pdf · forms.md", opens: true },
+  ],
+  [
+    "Pi lists a folder",
+    { title: "ls", kind: "other", rawInput: { path: "src" }, content: text("a.py") },
+    { line: "List src", opens: true },
+  ],
+  [
+    "a task that is begun",
+    { title: "TaskUpdate", rawInput: { taskId: "3", status: "in_progress" }, content: text("ok") },
+    { line: "Start task 3", opens: false },
+  ],
+  [
+    "a sub-agent gets to work",
+    { title: "Agent", rawInput: { subagent_type: "explore" }, content: text("done") },
+    { line: "Delegating to Explore", opens: false },
+  ],
+  [
     "a tool that nobody knows",
     { title: "frobnicate", kind: "other", rawInput: { a: 1 }, content: text("done") },
     { line: "frobnicate", opens: true },

@@ -42,6 +42,8 @@ import {
 import { ClickableText, FileLink, ToolCallLabel } from "./labels.tsx";
 import { pluginPresenter } from "./plugin-presenters.tsx";
 import { usePresentation } from "./presentation.tsx";
+import { SKILL_PRESENTER, skillPresenter } from "./skill-presenters.tsx";
+import { titlePresenter } from "./title-presenters.tsx";
 
 type ToolCallPart = ComponentType<{ view: ToolCallView }>;
 
@@ -61,10 +63,16 @@ export type ToolPresentation = { presenter: ToolPresenter } | { subAgent: true }
 /** The first rule that answers wins. A call that tells its tool's name is never judged by its title. */
 const RULES: ((view: ToolCallView) => ToolPresentation | undefined)[] = [
   byPlugin,
+  (view) => asPresentation(skillPresenter(view)),
   byToolName,
+  (view) => asPresentation(titlePresenter(view)),
   byTerminalOutput,
   (view) => (readTodos(view.rawInput, view.content) ? { presenter: TODO_PRESENTER } : undefined),
 ];
+
+function asPresentation(presenter?: ToolPresenter): ToolPresentation | undefined {
+  return presenter && { presenter };
+}
 
 export function resolveToolPresenter(view: ToolCallView): ToolPresentation {
   for (const rule of RULES) {
@@ -91,6 +99,7 @@ const TOOL_NAME_KINDS: Record<string, string> = {
   WebFetch: "fetch",
   Task: AGENT,
   TodoWrite: "todo",
+  Skill: "skill",
   AskUserQuestion: "askQuestions",
 };
 
@@ -264,6 +273,7 @@ const TERMINAL_OUTPUT_PRESENTER: ToolPresenter = {
 };
 
 const SPECIAL_PRESENTERS: Record<string, ToolPresenter> = {
+  skill: SKILL_PRESENTER,
   todo: TODO_PRESENTER,
   askQuestions: ASK_QUESTIONS_PRESENTER,
   searchTerminal: { Icon: Search, Label: SearchTerminalLabel, body: searchTerminalBody },
