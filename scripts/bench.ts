@@ -4,6 +4,7 @@ import { bundlePrograms } from "../test/fixtures/bundled-programs.ts";
 import type { Figure } from "./bench/figure.ts";
 import { firstAnswer } from "./bench/first-answer.ts";
 import { host } from "./bench/host.ts";
+import { longConversation } from "./bench/long-conversation.ts";
 import { longList } from "./bench/long-list.ts";
 import { pageChanges } from "./bench/page-changes.ts";
 import { platform } from "./bench/platform.ts";
@@ -19,6 +20,7 @@ const BENCHES: Record<string, () => Promise<Figure[]>> = {
   service,
   platform,
   list: longList,
+  conversation: longConversation,
   pages: pageChanges,
 };
 

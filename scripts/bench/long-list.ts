@@ -1,19 +1,14 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { CDPSession, Page } from "playwright-core";
+import type { Page } from "playwright-core";
 import { startProgram } from "../../test/e2e/program.ts";
 import { fillHome } from "../../test/fixtures/filled-home.ts";
-import { type Figure, median } from "./figure.ts";
+import type { Figure } from "./figure.ts";
+import { FRAME_MS, scrollThrough, watchWork } from "./page-work.ts";
 
 const PROJECTS = 200;
 const CONVERSATIONS_EACH = 10;
-const FRAME_MS = 1000 / 60;
-/** A frame that comes this late has missed its turn. */
-const LATE_MS = FRAME_MS * 1.5;
-const ROUNDS = 3;
-const NOTCHES = 150;
-const NOTCH_PX = 120;
 
 /** The wheel turned through 2,000 conversations in 200 open projects, beside a list of nothing but words. */
 export async function longList(): Promise<Figure[]> {
@@ -31,8 +26,7 @@ export async function longList(): Promise<Figure[]> {
   const program = await startProgram({ home });
   const { page } = program;
   try {
-    const session = await page.context().newCDPSession(page);
-    await session.send("Performance.enable", { timeDomain: "threadTicks" });
+    const session = await watchWork(page);
     await openAllProjects(page);
     const own = await scrollThrough(page, session);
     await page.evaluate(showWordsOnly);
@@ -93,41 +87,4 @@ function showWordsOnly(): void {
   words.innerHTML = lines.join("");
   words.style.cssText = "height:100%;overflow-y:auto;line-height:28px";
   box.replaceWith(words);
-}
-
-/** The best of a few turns down and up again: what else the machine does comes and goes, what the page does stays. */
-async function scrollThrough(page: Page, session: CDPSession) {
-  const turns = [];
-  for (let round = 0; round < ROUNDS; round++) {
-    turns.push(await turnWheel(page, session, NOTCH_PX), await turnWheel(page, session, -NOTCH_PX));
-  }
-  return {
-    lateFrames: Math.min(...turns.map((turn) => turn.lateFrames)),
-    workMs: median(turns.map((turn) => turn.workMs)),
-  };
-}
-
-async function turnWheel(page: Page, session: CDPSession, notchPx: number) {
-  await page.evaluate(() => {
-    const frames: number[] = [];
-    Object.assign(globalThis, { frames });
-    const note = (time: number) => {
-      frames.push(time);
-      if ((globalThis as unknown as { frames: number[] }).frames === frames) requestAnimationFrame(note);
-    };
-    requestAnimationFrame(note);
-  });
-  const before = await workSeconds(session);
-  for (let notch = 0; notch < NOTCHES; notch++) await page.mouse.wheel(0, notchPx);
-  await page.waitForTimeout(300);
-  const work = (await workSeconds(session)) - before;
-  const times = await page.evaluate(() => (globalThis as unknown as { frames: number[] }).frames);
-  const lateFrames = times.filter((time, at) => time - (times[at - 1] ?? time) > LATE_MS).length;
-  return { lateFrames, workMs: (work * 1000) / times.length };
-}
-
-async function workSeconds(session: CDPSession): Promise<number> {
-  const { metrics } = await session.send("Performance.getMetrics");
-  const parts = ["ScriptDuration", "RecalcStyleDuration", "LayoutDuration"];
-  return metrics.reduce((sum, { name, value }) => sum + (parts.includes(name) ? value : 0), 0);
 }

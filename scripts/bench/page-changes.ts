@@ -3,6 +3,7 @@ import type { CDPSession, Locator, Page } from "playwright-core";
 import { startProgram } from "../../test/e2e/program.ts";
 import { settingsFor, startModel } from "../../test/stand-ins/model.ts";
 import { type Figure, median } from "./figure.ts";
+import { scriptSeconds, watchWork } from "./page-work.ts";
 
 const ROUNDS = 9;
 const SCRIPT_LIMIT_MS = 16;
@@ -15,8 +16,7 @@ export async function pageChanges(): Promise<Figure[]> {
   const program = await startProgram({ models: settingsFor(model.url) });
   const { page } = program;
   try {
-    const session = await page.context().newCDPSession(page);
-    await session.send("Performance.enable", { timeDomain: "threadTicks" });
+    const session = await watchWork(page);
     const button = (name: string) => page.getByRole("button", { name, exact: true });
     const figures: Figure[] = [];
     const measure = async (what: string, [there, back]: [() => Promise<Locator>, () => Promise<Locator>]) => {
@@ -58,9 +58,4 @@ async function scriptTime(session: CDPSession, page: Page, target: Locator): Pro
   await page.mouse.up();
   await wait(SETTLING_MS);
   return ((await scriptSeconds(session)) - before) * 1000;
-}
-
-async function scriptSeconds(session: CDPSession): Promise<number> {
-  const { metrics } = await session.send("Performance.getMetrics");
-  return metrics.find(({ name }) => name === "ScriptDuration")?.value ?? 0;
 }

@@ -1,0 +1,85 @@
+/** What a page's thread does, whatever else the machine is busy with. */
+import type { CDPSession, Page } from "playwright-core";
+import { median } from "./figure.ts";
+
+export const FRAME_MS = 1000 / 60;
+/** A frame that comes this late has missed its turn. */
+const LATE_MS = FRAME_MS * 1.5;
+const ROUNDS = 3;
+const NOTCHES = 150;
+const NOTCH_PX = 120;
+
+export async function watchWork(page: Page): Promise<CDPSession> {
+  const session = await page.context().newCDPSession(page);
+  await session.send("Performance.enable", { timeDomain: "threadTicks" });
+  return session;
+}
+
+export async function scriptSeconds(session: CDPSession): Promise<number> {
+  const { metrics } = await session.send("Performance.getMetrics");
+  return metrics.find(({ name }) => name === "ScriptDuration")?.value ?? 0;
+}
+
+/** The longest time for which the page could not have answered its user. */
+export async function longestTaskMs(page: Page, work: () => Promise<void>): Promise<number> {
+  const browser = page.context().browser();
+  if (!browser) throw new Error("The page has no browser.");
+  await browser.startTracing(page, { categories: ["disabled-by-default-devtools.timeline", "toplevel"] });
+  await work();
+  const { traceEvents }: { traceEvents: TraceEvent[] } = JSON.parse(String(await browser.stopTracing()));
+  const pageThreads = new Set(
+    traceEvents
+      .filter((event) => event.name === "thread_name" && event.args?.name === "CrRendererMain")
+      .map((event) => `${event.pid}:${event.tid}`),
+  );
+  return traceEvents
+    .filter((event) => event.name === "RunTask" && pageThreads.has(`${event.pid}:${event.tid}`))
+    .reduce((longest, event) => Math.max(longest, (event.tdur ?? event.dur ?? 0) / 1000), 0);
+}
+
+interface TraceEvent {
+  name: string;
+  pid: number;
+  tid: number;
+  /** In microseconds, as the clock and as the thread counts them. */
+  dur?: number;
+  tdur?: number;
+  args?: { name?: string };
+}
+
+/** The best of a few turns down and up again: what else the machine does comes and goes, what the page does stays. */
+export async function scrollThrough(page: Page, session: CDPSession) {
+  const turns = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    turns.push(await turnWheel(page, session, NOTCH_PX), await turnWheel(page, session, -NOTCH_PX));
+  }
+  return {
+    lateFrames: Math.min(...turns.map((turn) => turn.lateFrames)),
+    workMs: median(turns.map((turn) => turn.workMs)),
+  };
+}
+
+async function turnWheel(page: Page, session: CDPSession, notchPx: number) {
+  await page.evaluate(() => {
+    const frames: number[] = [];
+    Object.assign(globalThis, { frames });
+    const note = (time: number) => {
+      frames.push(time);
+      if ((globalThis as unknown as { frames: number[] }).frames === frames) requestAnimationFrame(note);
+    };
+    requestAnimationFrame(note);
+  });
+  const before = await workSeconds(session);
+  for (let notch = 0; notch < NOTCHES; notch++) await page.mouse.wheel(0, notchPx);
+  await page.waitForTimeout(300);
+  const work = (await workSeconds(session)) - before;
+  const times = await page.evaluate(() => (globalThis as unknown as { frames: number[] }).frames);
+  const lateFrames = times.filter((time, at) => time - (times[at - 1] ?? time) > LATE_MS).length;
+  return { lateFrames, workMs: (work * 1000) / times.length };
+}
+
+async function workSeconds(session: CDPSession): Promise<number> {
+  const { metrics } = await session.send("Performance.getMetrics");
+  const parts = ["ScriptDuration", "RecalcStyleDuration", "LayoutDuration"];
+  return metrics.reduce((sum, { name, value }) => sum + (parts.includes(name) ? value : 0), 0);
+}
