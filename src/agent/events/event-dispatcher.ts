@@ -86,6 +86,8 @@ export function createAcpEventDispatcher({
       runtimes().markUnread(sessionId);
       if (editedFiles?.length) messages().applyTurnEditedFiles(sessionId, editedFiles);
       void queryClient.invalidateQueries({ queryKey: acpQueryKeys.conversation(id) });
+      // An agent may have changed its mode by itself, after a plan for example.
+      void queryClient.invalidateQueries({ queryKey: acpQueryKeys.sessionInfo(id) });
     },
     error(id, payload) {
       const error = payload.message || "Turn failed";

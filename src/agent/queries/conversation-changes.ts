@@ -1,4 +1,5 @@
-import { useMutation, useQueryClient } from "@tanstack/react-query";
+import { useIsMutating, useMutation, useQueryClient } from "@tanstack/react-query";
+import type { ConfigOption } from "#service-api/conversations.ts";
 import { useAcpApiClient } from "#service-client/client-context.ts";
 import { cacheConfigOptions } from "#service-client/queries/config-options.ts";
 import type { ConversationPages } from "#service-client/queries/conversations.ts";
@@ -61,12 +62,32 @@ export function useDeleteConversation() {
   });
 }
 
+export interface OptionChange {
+  configId: string;
+  value: string;
+}
+
+const settingOptions = (id: string) => ["acp", "set-config-option", id];
+
+/** Takes the changes one by one. A model decides which efforts there are, so one that it doesn't know is left out. */
 export function useSetConfigOption(id: string) {
   const api = useAcpApiClient();
   const queryClient = useQueryClient();
   return useMutation({
-    mutationFn: ({ configId, value }: { configId: string; value: string }) =>
-      api.setConfigOption(id, configId, value),
-    onSuccess: ({ configOptions }) => cacheConfigOptions(queryClient, id, configOptions),
+    mutationKey: settingOptions(id),
+    async mutationFn(changes: OptionChange[]) {
+      let offered: ConfigOption[] | undefined;
+      for (const { configId, value } of changes) {
+        const option = offered?.find((one) => one.id === configId);
+        if (offered && !option?.options.some((one) => one.value === value)) continue;
+        ({ configOptions: offered } = await api.setConfigOption(id, configId, value));
+        cacheConfigOptions(queryClient, id, offered);
+      }
+    },
   });
+}
+
+/** A prompt sent meanwhile could reach the agent before the rights that the user has just taken from it. */
+export function useIsSettingOption(id: string): boolean {
+  return useIsMutating({ mutationKey: settingOptions(id) }) > 0;
 }

@@ -25,6 +25,7 @@ import {
 import type { AcpEventDispatcher } from "../events/event-dispatcher.ts";
 import { useAcpEventDispatcher } from "../provider/dispatcher-context.ts";
 import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
+import type { OptionChange } from "./conversation-changes.ts";
 
 export interface SendContext {
   transport: Pick<AcpApiClient, "streamMessage" | "uploadFile" | "setConfigOption">;
@@ -38,7 +39,7 @@ export interface SendInput {
   files?: string[];
   pendingUploads?: File[];
   /** Options of the agent to set before it reads the prompt. */
-  applyConfigs?: { configId: string; value: string }[];
+  applyConfigs?: OptionChange[];
 }
 
 /**
@@ -117,7 +118,7 @@ function turnFailure(error: unknown): TurnFailure | undefined {
 async function applyConfigOptions(
   { transport, queryClient }: SendContext,
   conversationId: string,
-  changes: { configId: string; value: string }[],
+  changes: OptionChange[],
 ): Promise<void> {
   let hasChanged = false;
   try {

@@ -8,11 +8,13 @@ import { Button } from "#ui/button.tsx";
 import { Icon } from "#ui/icon.tsx";
 import { Spinner } from "#ui/spinner.tsx";
 import { useCancelTurn } from "../queries/cancel-turn.ts";
+import { useIsSettingOption } from "../queries/conversation-changes.ts";
 import { useSendMessage } from "../queries/send-message.ts";
 import { useDraftStore } from "../stores/draft-store.ts";
 import { useMessageStore } from "../stores/message-store.ts";
 import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
 import { ConversationInput, type ConversationInputHandle } from "./composer/conversation-input.tsx";
+import { ConversationOptionMenus } from "./composer/conversation-option-menus.tsx";
 import { PendingRequestPanel } from "./panels/pending-request-panel.tsx";
 import { useProcessingState } from "./processing-state.ts";
 import { useFolderTrust } from "./projects/use-folder-trust.ts";
@@ -41,6 +43,7 @@ export function ConversationPage({ conversationId, placeholder, notFound }: Conv
         conversationId={conversationId}
         placeholder={placeholder}
         folder={conversation?.extra.workspace}
+        isAgentReady={agentInit.isSuccess}
         failure={
           agentInit.isError && (
             <ConnectFailure
@@ -78,8 +81,13 @@ function Talk({
   conversationId,
   placeholder,
   folder,
+  isAgentReady,
   failure,
-}: Omit<ConversationPageProps, "notFound"> & { folder?: string; failure: ReactNode }) {
+}: Omit<ConversationPageProps, "notFound"> & {
+  folder?: string;
+  isAgentReady: boolean;
+  failure: ReactNode;
+}) {
   const messages = useMessageStore((state) => state.getMessages(conversationId));
   const { isLoading } = useConversationMessages(conversationId);
   const runtime = useAcpRuntimeStore((state) => state.getRuntime(conversationId));
@@ -87,6 +95,7 @@ function Talk({
   const { mutate: sendMessage } = useSendMessage(conversationId);
   const sendInto = useFolderTrust(folder);
   const { mutate: cancelTurn } = useCancelTurn(conversationId);
+  const isSettingOption = useIsSettingOption(conversationId);
   const warmUpAgent = useAgentWarmUp(conversationId);
   const draft = useDraftStore.getState().getDraft(conversationId).text;
   const input = useRef<ConversationInputHandle>(null);
@@ -135,7 +144,10 @@ function Talk({
               value={draft}
               onValueChange={keepDraft}
               placeholder={placeholder}
-              canSend={!isLoading}
+              canSend={!isLoading && !isSettingOption}
+              rightTools={
+                <ConversationOptionMenus conversationId={conversationId} isAgentReady={isAgentReady} />
+              }
               // Whoever asks is in the middle of a turn, also for a window that was opened later.
               isStreaming={effectiveProcessing || request !== undefined}
               isCancelling={runtime.status === "cancelling"}

@@ -1,11 +1,14 @@
 import { useNavigate, useRouter } from "@tanstack/react-router";
-import { Bot, ChevronDown } from "lucide-react";
+import { Bot } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { useCreateConversation } from "#agent/queries/conversation-changes.ts";
+import { type OptionChange, useCreateConversation } from "#agent/queries/conversation-changes.ts";
 import { sendConversationMessage, useSendContext } from "#agent/queries/send-message.ts";
 import { useDraftStore } from "#agent/stores/draft-store.ts";
+import { AgentOptionMenus } from "#agent/view/composer/agent-option-menus.tsx";
+import { optionsOfNewConversation, readAgentOptions } from "#agent/view/composer/agent-options.ts";
 import { ConversationInput, type ConversationInputHandle } from "#agent/view/composer/conversation-input.tsx";
+import { ToolbarMenuButton } from "#agent/view/composer/toolbar-menu-button.tsx";
 import { useFolderTrust } from "#agent/view/projects/use-folder-trust.ts";
 import { WorkspacePicker } from "#agent/view/projects/workspace-picker.tsx";
 import { type AgentListItem, NO_PROJECT_ID } from "#service-api/conversations.ts";
@@ -13,7 +16,6 @@ import { useActivateAgent, useAgentSessionInfo, useAgents } from "#service-clien
 import { useEffectiveModels } from "#service-client/queries/models.ts";
 import { useWorkspaceList } from "#service-client/queries/workspaces.ts";
 import { askToConfirm } from "#ui/alert-dialog.tsx";
-import { Button } from "#ui/button.tsx";
 import { Menu, MenuItem, MenuLabel } from "#ui/menu.tsx";
 import { toast } from "#ui/toast.tsx";
 import { deriveConversationName } from "../conversation-name.ts";
@@ -49,11 +51,14 @@ export function NewConversationComposer({
   const hasProject = selectedWorkspaceId !== NO_PROJECT_ID;
   const project = workspaces.find((workspace) => workspace.id === selectedWorkspaceId);
   // Asking the agent makes it ready, so that it answers at once when the prompt is written.
-  const { refetch: prepareAgent } = useAgentSessionInfo(
-    agent && agentKey(agent),
-    project?.path,
-    hasProject === Boolean(project),
-  );
+  const {
+    data: offer,
+    isPlaceholderData: isOtherOffer,
+    refetch: prepareAgent,
+  } = useAgentSessionInfo(agent && agentKey(agent), project?.path, hasProject === Boolean(project));
+  const offered = isOtherOffer ? [] : (offer?.configOptions ?? []);
+  const [chosenByAgent, setChosenByAgent] = useState<Record<string, Record<string, string>>>({});
+  const chosen = chosenByAgent[agent?.id ?? ""];
   const { mutateAsync: createConversation, isPending } = useCreateConversation();
   const sendContext = useSendContext();
   const sendInto = useFolderTrust(project?.path);
@@ -104,7 +109,15 @@ export function NewConversationComposer({
     );
   }
 
+  function choose(changes: OptionChange[]) {
+    if (!agent) return;
+    const values = Object.fromEntries(changes.map(({ configId, value }) => [configId, value]));
+    setChosenByAgent({ ...chosenByAgent, [agent.id]: { ...chosen, ...values } });
+  }
+
   async function start(text: string, agent: AgentListItem, project?: { id: string; path: string }) {
+    const model = readAgentOptions(offered).model?.id;
+    const { [model ?? ""]: chosenModel, ...otherChoices } = chosen ?? {};
     try {
       const { id } = await createConversation({
         backend: agentKey(agent),
@@ -112,10 +125,14 @@ export function NewConversationComposer({
         workspaceId: project?.id,
         mcpServers: [],
         name: deriveConversationName(text) || agent.name,
+        model: model && chosenModel ? { id: model, use_model: chosenModel } : undefined,
         extra: project ? undefined : { noProject: true },
       });
       if (project) expandProject(project.id);
-      void sendConversationMessage(sendContext, id, { prompt: [{ type: "text", text }] });
+      void sendConversationMessage(sendContext, id, {
+        prompt: [{ type: "text", text }],
+        applyConfigs: Object.entries(otherChoices).map(([configId, value]) => ({ configId, value })),
+      });
       // Whoever has gone elsewhere meanwhile is left there.
       if (input.current)
         await navigate({ to: "/conversation/$conversationId", params: { conversationId: id } });
@@ -154,7 +171,10 @@ export function NewConversationComposer({
         editorClassName="min-h-[92px] text-lg leading-6"
         onSend={send}
         rightTools={
-          agents.length > 1 && <AgentMenu agents={agents} current={agent} onSelectAgent={selectAgent} />
+          <>
+            {agents.length > 1 && <AgentMenu agents={agents} current={agent} onSelectAgent={selectAgent} />}
+            <AgentOptionMenus options={optionsOfNewConversation(offered, chosen)} onChange={choose} />
+          </>
         }
         footerTools={
           <WorkspacePicker currentWorkspaceId={selectedWorkspaceId} onSelectWorkspace={onSelectWorkspace} />
@@ -218,17 +238,7 @@ function AgentMenu({
     <Menu
       side="top"
       align="end"
-      trigger={
-        <Button
-          variant="ghost"
-          size="sm"
-          icon={Bot}
-          iconAfter={ChevronDown}
-          className="px-2 font-[450] text-muted-foreground"
-        >
-          {current?.name}
-        </Button>
-      }
+      trigger={<ToolbarMenuButton icon={Bot} title={t("chat.agentModeLabel")} value={current?.name ?? ""} />}
     >
       <MenuLabel>{t("chat.agentModeLabel")}</MenuLabel>
       {agents.map((agent) => (

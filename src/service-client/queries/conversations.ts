@@ -91,5 +91,7 @@ export function useSessionInfo(id: string | undefined, enabled = true) {
     queryKey: acpQueryKeys.sessionInfo(id ?? ""),
     queryFn: () => api.getSessionInfo(id ?? ""),
     enabled: Boolean(id) && enabled,
+    // Asking starts the agent, which a look at the window is no reason for.
+    refetchOnWindowFocus: false,
   });
 }

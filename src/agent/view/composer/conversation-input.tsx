@@ -103,7 +103,7 @@ export function ConversationInput({
           onChange={setText}
           onEnterSubmit={submitComposer}
         />
-        <div className="flex items-center gap-0.5 px-2 pb-2">
+        <div className="@container flex items-center gap-0.5 px-2 pb-2">
           {leftTools}
           <span className="flex-1" />
           {rightTools}

@@ -41,6 +41,7 @@ export const texts = defineLocaleBundle({
       contextWindowLabel: "Context window",
       permissionLabel: "Permission mode",
       agentModeLabel: "Agent",
+      optionRefused: "The agent did not take the change",
       pendingDock: {
         steer: "Steer",
         delete: "Delete",
@@ -97,6 +98,7 @@ export const texts = defineLocaleBundle({
       contextWindowLabel: "上下文窗口",
       permissionLabel: "授权模式",
       agentModeLabel: "智能体",
+      optionRefused: "智能体未接受此更改",
       pendingDock: {
         steer: "引导",
         delete: "删除",

@@ -1,0 +1,82 @@
+/** What the composer shows is what the agent works with. */
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { scratchFolder } from "../fixtures/service.ts";
+import { openPages, type Pages } from "./pages.ts";
+
+/** The settings know more of the agent's models than it says itself. */
+const MODELS = {
+  enabled: ["stand-in"],
+  providers: {
+    "stand-in": {
+      id: "stand-in",
+      name: "Reef models",
+      baseUrl: "http://127.0.0.1:9",
+      apiKey: "key",
+      models: ["large", "small"],
+      modelOptions: { large: { contextWindow: 200_000 }, small: { reasoning: true } },
+    },
+  },
+};
+
+let pages: Pages;
+beforeAll(async () => {
+  const home = scratchFolder();
+  mkdirSync(join(home, ".orvek"));
+  writeFileSync(join(home, ".orvek", "settings.json"), JSON.stringify({ models: MODELS }));
+  pages = await openPages({ home });
+});
+afterAll(() => pages?.close());
+
+const menu = (page: Page, name: string) =>
+  page.getByRole("main").getByRole("button", { name: new RegExp(`^${name}`) });
+
+async function choose(page: Page, name: string, entry: string) {
+  await menu(page, name).click();
+  await page.getByRole("menuitem", { name: entry }).click();
+}
+
+async function ask(page: Page, script: string) {
+  const field = page.getByRole("main").getByRole("textbox");
+  await field.fill(script);
+  await expect.poll(() => menu(page, "Send").isEnabled()).toBe(true);
+  await field.press("Enter");
+}
+
+test("rights, model and effort hold from the first prompt on, and a refused change is told", async () => {
+  const page = await pages.open("/");
+  // New conversations ask, though this agent would begin without.
+  await menu(page, "Permission mode: Default").waitFor();
+  await choose(page, "Permission mode", "Trusted access");
+  await menu(page, "Model: large").click();
+  await page.getByRole("menuitem", { name: "small" }).focus();
+  // The card beside an entry is reached by keyboard, too.
+  await page.keyboard.press("ArrowLeft");
+  await page.getByRole("button", { name: "Reasoning effort" }).press("Enter");
+  await page.getByRole("radio", { name: "High" }).press("Space");
+  await page.keyboard.press("Escape");
+  await page.keyboard.press("Escape");
+  await menu(page, "Model: small").waitFor();
+  await ask(page, "show options");
+  await page.getByText('{"model":"stand-in/small","mode":"bypassPermissions","effort":"high"}').waitFor();
+
+  await menu(page, "Permission mode: Trusted access").waitFor();
+  await choose(page, "Permission mode", "Default");
+  await menu(page, "Permission mode: Default").waitFor();
+  await ask(page, "show options");
+  await page.getByText('{"model":"stand-in/small","mode":"default","effort":"high"}').waitFor();
+
+  await page.route("**/config-option", (route) =>
+    route.fulfill({
+      status: 502,
+      json: { error: "Not now" },
+      headers: { "access-control-allow-origin": "*" },
+    }),
+  );
+  await choose(page, "Model", "large");
+  await page.getByText("Not now").waitFor();
+  await menu(page, "Model: small").waitFor();
+  await page.context().close();
+});
