@@ -11,7 +11,7 @@ import { useCancelTurn } from "../queries/cancel-turn.ts";
 import { useIsSettingOption } from "../queries/conversation-changes.ts";
 import { useSendMessage } from "../queries/send-message.ts";
 import { useDraftStore } from "../stores/draft-store.ts";
-import { useMessageStore } from "../stores/message-store.ts";
+import { awaitsUser, useMessageStore } from "../stores/message-store.ts";
 import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
 import { ConversationInput, type ConversationInputHandle } from "./composer/conversation-input.tsx";
 import { ConversationOptionMenus } from "./composer/conversation-option-menus.tsx";
@@ -88,9 +88,11 @@ function Talk({
   isAgentReady: boolean;
   failure: ReactNode;
 }) {
-  const messages = useMessageStore((state) => state.getMessages(conversationId));
+  const request = useMessageStore((state) => state.getMessages(conversationId).find(awaitsUser));
   const { isLoading } = useConversationMessages(conversationId);
-  const runtime = useAcpRuntimeStore((state) => state.getRuntime(conversationId));
+  const isCancelling = useAcpRuntimeStore(
+    (state) => state.getRuntime(conversationId).status === "cancelling",
+  );
   const { serverSettled, effectiveProcessing } = useProcessingState(conversationId);
   const { mutate: sendMessage } = useSendMessage(conversationId);
   const sendInto = useFolderTrust(folder);
@@ -99,7 +101,6 @@ function Talk({
   const warmUpAgent = useAgentWarmUp(conversationId);
   const draft = useDraftStore.getState().getDraft(conversationId).text;
   const input = useRef<ConversationInputHandle>(null);
-  const request = messages.find((message) => message.type === "permission" || message.type === "elicitation");
 
   const inputFrame = useRef<HTMLDivElement>(null);
   const field = useMemo(
@@ -119,12 +120,11 @@ function Talk({
 
   return (
     <>
-      <MessageList
-        messages={messages}
+      <Transcript
+        conversationId={conversationId}
+        isLoading={isLoading}
         isProcessing={effectiveProcessing}
         stopped={serverSettled}
-        emptyState={isLoading && <LoadingTranscript />}
-        tail={<SubAgentsRunningLine conversationId={conversationId} isProcessing={effectiveProcessing} />}
       />
       <div className="px-4 pb-4">
         <div className="mx-auto w-full max-w-[47rem]">
@@ -150,7 +150,7 @@ function Talk({
               }
               // Whoever asks is in the middle of a turn, also for a window that was opened later.
               isStreaming={effectiveProcessing || request !== undefined}
-              isCancelling={runtime.status === "cancelling"}
+              isCancelling={isCancelling}
               onSend={(text) =>
                 sendInto(
                   () => sendMessage({ prompt: [{ type: "text", text }] }),
@@ -163,6 +163,30 @@ function Talk({
         </div>
       </div>
     </>
+  );
+}
+
+/** Apart from the field, which must not be drawn anew with every piece of an answer. */
+function Transcript({
+  conversationId,
+  isLoading,
+  isProcessing,
+  stopped,
+}: {
+  conversationId: string;
+  isLoading: boolean;
+  isProcessing: boolean;
+  stopped: boolean;
+}) {
+  const messages = useMessageStore((state) => state.getMessages(conversationId));
+  return (
+    <MessageList
+      messages={messages}
+      isProcessing={isProcessing}
+      stopped={stopped}
+      emptyState={isLoading && <LoadingTranscript />}
+      tail={<SubAgentsRunningLine conversationId={conversationId} isProcessing={isProcessing} />}
+    />
   );
 }
 
