@@ -19,6 +19,7 @@ test("files open beside the page, and what the user does to them is what happens
   write("src/site & plan.ts", "const depth = 12;");
   write("empty.txt", "");
   write("sites.csv", `site,cover\n${'"reef, north",12\n'.repeat(50_000)}`);
+  write("damaged.png", "no picture");
   writeFileSync(join(folder, "damaged.txt"), Buffer.from([0, 1, 2, 0, 0]));
 
   const { apiBase, rawBase } = await page.evaluate(async () => {
@@ -61,6 +62,8 @@ test("files open beside the page, and what the user does to them is what happens
   await viewer.getByRole("gridcell", { name: "reef, north" }).first().waitFor();
   await file("damaged.txt").click();
   await viewer.getByText("not supported for preview").waitFor();
+  await file("damaged.png").click();
+  await viewer.getByText("Unable to load file").waitFor();
   await file("page.html").click();
   await viewer.frameLocator("iframe").getByText("refused,refused,refused").waitFor();
 

@@ -28,21 +28,34 @@ const TABLES = new Set(["csv", "tsv"]);
 /** A file as suits its kind. `text` is what an agent has written of it so far. */
 export function FilePreview({ path, text }: { path: string; text?: string }) {
   const { t } = useTranslation("file");
-  const files = useFileSystem();
   const { kind } = classifyFileKind(path);
-  const name = pathName(path);
-  if (kind === "image")
-    return (
-      <PreviewFrame path={path}>
-        <div className="flex flex-1 overflow-auto p-4">
-          <img src={files.rawUrl(path)} alt={name} className="m-auto max-w-full" />
-        </div>
-      </PreviewFrame>
-    );
+  if (kind === "image") return <ImagePreview path={path} />;
   if (["markdown", "html", "code", "text"].includes(kind)) return <TextPreview path={path} written={text} />;
   return (
     <PreviewFrame path={path}>
       <EmptyState icon={FileQuestion} title={t("unsupported")} className="m-auto" />
+    </PreviewFrame>
+  );
+}
+
+function ImagePreview({ path }: { path: string }) {
+  const { t } = useTranslation("file");
+  const files = useFileSystem();
+  const [isDamaged, setDamaged] = useState(false);
+  return (
+    <PreviewFrame path={path}>
+      {isDamaged ? (
+        <EmptyState icon={FileQuestion} title={t("loadFailed")} className="m-auto" />
+      ) : (
+        <div className="flex flex-1 overflow-auto p-4">
+          <img
+            src={files.rawUrl(path)}
+            alt={pathName(path)}
+            onError={() => setDamaged(true)}
+            className="m-auto max-w-full"
+          />
+        </div>
+      )}
     </PreviewFrame>
   );
 }
