@@ -3,13 +3,13 @@ import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { startProgram } from "../e2e/program.ts";
 import { givenDisplay } from "../fixtures/display.ts";
-import { scratchFolder } from "../fixtures/service.ts";
+import { scratchFolder, standInAgent } from "../fixtures/service.ts";
 
 givenDisplay();
 
 test("what the user sets holds after a restart, from the first frame on", async () => {
   const home = scratchFolder();
-  const first = await startProgram({ home });
+  const first = await startProgram({ home, agent: standInAgent() });
   onTestFinished(first.end);
   const { page } = first;
   await page.getByRole("button", { name: "Settings", exact: true }).click();

@@ -5,11 +5,12 @@ import { createWorkspaceFileSystem } from "#app/workspace-file-system.ts";
 import type { DesktopFs } from "#bridge/desktop.ts";
 import { startProgram } from "../e2e/program.ts";
 import { givenDisplay } from "../fixtures/display.ts";
+import { standInAgent } from "../fixtures/service.ts";
 
 givenDisplay();
 
 test("a page loads a file whatever its folder and name are called", async () => {
-  const { page, home, end } = await startProgram();
+  const { page, home, end } = await startProgram({ agent: standInAgent() });
   onTestFinished(end);
   const folder = join(home, "珊瑚 & reefs #1?");
   const name = "50% + a=b&c.txt";

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { expect, onTestFinished, test } from "vitest";
 import { givenDisplay } from "../fixtures/display.ts";
+import { standInAgent } from "../fixtures/service.ts";
 import { prompt } from "./conversation.ts";
 import { startProgram } from "./program.ts";
 
@@ -34,7 +35,7 @@ test.each([
 ])("a %s window doesn't flash on %s desktop", async (theme, _desktop, env) => {
   const home = mkdtempSync(join(tmpdir(), "home-"));
   onTestFinished(() => rmSync(home, { recursive: true, force: true, maxRetries: 5 }));
-  const first = await startProgram({ home });
+  const first = await startProgram({ home, agent: standInAgent() });
   onTestFinished(first.end);
   await prompt(first.page).waitFor();
   await first.page.evaluate((chosen) => {

@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import type { DesktopBridge } from "#bridge/desktop.ts";
 import { PROGRAM_DIR, VERSION } from "../../scripts/build.ts";
 import { givenDisplay } from "../fixtures/display.ts";
+import { standInAgent } from "../fixtures/service.ts";
 import { prompt } from "./conversation.ts";
 import { COMMANDS, processesOf } from "./processes.ts";
 import { startProgram } from "./program.ts";
@@ -13,7 +14,7 @@ givenDisplay();
 /** Beside the built program, since only there its files can be shared instead of copied. */
 const moved = `${PROGRAM_DIR} moved ${process.pid}`;
 const start = async () => {
-  const program = await startProgram({ program: join(moved, "zodivu") });
+  const program = await startProgram({ program: join(moved, "zodivu"), agent: standInAgent() });
   onTestFinished(program.end);
   return program;
 };

@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { startVirtualDisplay } from "../../scripts/virtual-display.ts";
 import { givenDisplay } from "../fixtures/display.ts";
+import { standInAgent } from "../fixtures/service.ts";
 import { type StandInModel, settingsFor, startModel } from "../stand-ins/model.ts";
 import { send, turnEnd } from "./conversation.ts";
 import { COMMANDS, processesOf, signal } from "./processes.ts";
@@ -54,7 +55,7 @@ test("a second start raises the first window, and closing it leaves no process b
 
 test("a program whose desktop has ended ends with it", async () => {
   const desktop = await startVirtualDisplay();
-  const program = await startProgram({ env: { DISPLAY: desktop.name } });
+  const program = await startProgram({ agent: standInAgent(), env: { DISPLAY: desktop.name } });
   onTestFinished(program.end);
   await desktop.end();
   await expect.poll(() => processesOf(program.home)).toEqual([]);

@@ -13,16 +13,17 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
+import type { AgentDescriptor } from "#harness-contract/agents.ts";
 import type { ModelSettings } from "#service-api/models.ts";
 import { PROGRAM } from "../../scripts/build.ts";
-
-const WINDOW_LIMIT_MS = 20_000;
-const LOOK_EVERY_MS = 20;
+import { LOOK_EVERY_MS, PATIENCE_MS } from "../fixtures/patience.ts";
 
 export interface ProgramOptions {
   /** The user's folder; a new one when absent. */
   home?: string;
   models?: ModelSettings;
+  /** One of the user's own that he works with. Otherwise each start makes an agent ready that came with the program. */
+  agent?: AgentDescriptor;
   env?: NodeJS.ProcessEnv;
   /** Another copy of the built program. */
   program?: string;
@@ -49,6 +50,7 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Runnin
   const workspace = join(home, "reef-survey");
   mkdirSync(workspace, { recursive: true });
   if (options.models) writeModels(home, options.models);
+  if (options.agent) writeSettings(home, { agents: [options.agent], activeAgent: options.agent.id });
 
   const program = launch(home, options);
   const exited = once(program, "exit") as Promise<[number | null]>;
@@ -105,10 +107,14 @@ export function launch(
 
 /** Changes the user's models in the file, as long as no screen does. */
 export function writeModels(home: string, models: ModelSettings): void {
+  writeSettings(home, { models });
+}
+
+function writeSettings(home: string, changed: object): void {
   const file = join(home, ".orvek", "settings.json");
   mkdirSync(join(file, ".."), { recursive: true });
   const settings = existsSync(file) ? JSON.parse(readFileSync(file, "utf8")) : {};
-  writeFileSync(file, JSON.stringify({ ...settings, models }));
+  writeFileSync(file, JSON.stringify({ ...settings, ...changed }));
 }
 
 export function readLog(home: string): { msg: string; [field: string]: unknown }[] {
@@ -144,7 +150,7 @@ function firstPage(browser: Browser): Promise<Page> {
 }
 
 async function until<T>(what: string, look: () => Promise<T | undefined>): Promise<T> {
-  const limit = Date.now() + WINDOW_LIMIT_MS;
+  const limit = Date.now() + PATIENCE_MS;
   for (;;) {
     const found = await look();
     if (found) return found;

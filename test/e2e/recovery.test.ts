@@ -2,6 +2,7 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { givenDisplay } from "../fixtures/display.ts";
+import { standInAgent } from "../fixtures/service.ts";
 import { prompt } from "./conversation.ts";
 import { COMMANDS, processesOf, signal } from "./processes.ts";
 import { type RunningProgram, startProgram } from "./program.ts";
@@ -9,7 +10,7 @@ import { type RunningProgram, startProgram } from "./program.ts";
 givenDisplay();
 let program: RunningProgram;
 beforeEach(async () => {
-  program = await startProgram();
+  program = await startProgram({ agent: standInAgent() });
   onTestFinished(program.end);
   await prompt(program.page).waitFor();
 });

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { givenDisplay } from "../fixtures/display.ts";
+import { standInAgent } from "../fixtures/service.ts";
 import { settingsFor, startModel } from "../stand-ins/model.ts";
 import { chooseAgent, permission, prompt, send } from "./conversation.ts";
 import { COMMANDS, processesOf, signal } from "./processes.ts";
@@ -10,7 +11,7 @@ givenDisplay();
 const RESTARTS_LIMIT_MS = 60_000;
 
 async function givenRunningProgram(): Promise<RunningProgram> {
-  const program = await startProgram();
+  const program = await startProgram({ agent: standInAgent() });
   onTestFinished(program.end);
   await prompt(program.page).waitFor();
   return program;

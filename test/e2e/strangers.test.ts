@@ -11,6 +11,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { DesktopBridge } from "#bridge/desktop.ts";
 import { givenDisplay } from "../fixtures/display.ts";
 import { visibleWindow } from "../fixtures/keyboard.ts";
+import { standInAgent } from "../fixtures/service.ts";
 import { prompt } from "./conversation.ts";
 import { type RunningProgram, startProgram } from "./program.ts";
 
@@ -30,7 +31,7 @@ beforeAll(async () => {
   // Stands before the user's own browser.
   writeFileSync(join(folder, "xdg-open"), `#!/bin/sh\necho "$1" >> "${folder}/opened"\n`);
   chmodSync(join(folder, "xdg-open"), 0o755);
-  program = await startProgram({ env: { PATH: `${folder}:${process.env.PATH}` } });
+  program = await startProgram({ agent: standInAgent(), env: { PATH: `${folder}:${process.env.PATH}` } });
   await prompt(program.page).waitFor();
 });
 afterAll(async () => {
