@@ -165,7 +165,8 @@ function useProtocolDetection(onFound: (protocol: ModelProtocol) => void) {
     const asked = `${address}|${key}`;
     if (!address || !key || (quiet && asked === lastAsked.current)) return;
     lastAsked.current = asked;
-    setDetecting(true);
+    // The quiet look begins as the user leaves the field, perhaps for this very button, and must not swallow the click.
+    if (!quiet) setDetecting(true);
     try {
       const { protocol, supported } = await detectProtocol(address, key, preferred);
       // Another address was typed meanwhile.
@@ -181,7 +182,7 @@ function useProtocolDetection(onFound: (protocol: ModelProtocol) => void) {
     } catch (error) {
       if (!quiet) toast.error(getErrorMessage(error));
     } finally {
-      setDetecting(false);
+      if (!quiet) setDetecting(false);
     }
   }
   return { detecting, detect };
