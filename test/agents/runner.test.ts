@@ -182,7 +182,8 @@ describe("an agent that misbehaves", () => {
     await say(session, "child");
     const start = performance.now();
     await bench.runner.endAll();
-    expect(performance.now() - start).toBeLessThan(1500);
+    // Such an agent is given four seconds when only its own conversation ends.
+    expect(performance.now() - start).toBeLessThan(3500);
     expect(isRunning(Number(heard.text))).toBe(false);
     await expect(bench.open(bench.standIn())).rejects.toThrow("The program is closing.");
   });

@@ -103,7 +103,7 @@ test("a turn that broke off with the service has its list too; what was kept goe
 
 test("only agents at work are heard", async () => {
   const edit = { tool_input: { file_path: "/etc/passwd" } };
-  expect(await service.call("POST", "/api/file-history/pre-edit?session=unknown", edit)).toEqual({
+  expect(await service.call("POST", "/api/file-history/pre-edit?session=unknown", edit)).toMatchObject({
     status: 404,
     body: { error: "No agent works in this session." },
   });

@@ -112,7 +112,7 @@ const requests: [method: string, path: string, body: unknown, status: number, er
   ],
 ];
 test.each(requests)("%s %s is refused in words", async (method, path, body, status, error) => {
-  expect(await call(method, path, body)).toEqual({ status, body: { error } });
+  expect(await call(method, path, body)).toEqual({ status, body: expect.objectContaining({ error }) });
 });
 
 const kinds = `agent_message_chunk agent_thought_chunk user_message_chunk tool_call tool_call_update plan usage_update

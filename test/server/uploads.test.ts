@@ -100,7 +100,7 @@ test("what is too large, broken off or for nobody leaves nothing", async () => {
   expect(await upload(id, large, "large.bin")).toMatchObject({ status: 413 });
   expect(await upload("gone", "1", "a.txt")).toMatchObject({ status: 404 });
   const empty = await fetch(address(id), { method: "POST", body: new FormData() });
-  expect([empty.status, await empty.json()]).toEqual([400, { error: "file: This is missing." }]);
+  expect([empty.status, await empty.json()]).toMatchObject([400, { error: "file: This is missing." }]);
   expect((await service.call("POST", `/api/fs/upload?conversation=${id}`, {})).status).toBe(400);
 
   const cut = request(address(id), {

@@ -65,7 +65,5 @@ export class Schemes implements ShellSchemes {
 }
 
 export function plainResponse(status: number, body: string): SchemeResponse {
-  // Without the second header a page can't read why it was refused.
-  const headers = { "content-type": "text/plain; charset=utf-8", "access-control-allow-origin": "*" };
-  return { status, headers, body };
+  return { status, headers: { "content-type": "text/plain; charset=utf-8" }, body };
 }
