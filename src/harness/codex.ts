@@ -1,11 +1,15 @@
+import { copyFileSync } from "node:fs";
 import { join } from "node:path";
 import type { AgentHarness } from "#harness-contract/agents.ts";
-import { executableFileName, probePaths, resolvePlatformFile } from "./agent-files.ts";
+import { executableFileName, probePaths, resolvePackageFile, resolvePlatformFile } from "./agent-files.ts";
+import { rootRequire } from "./packaging/package-manifest.ts";
 
 export const CODEX_AGENT_ID = "codex";
 
 const PACKAGE = "@zed-industries/codex-acp";
 const PROGRAM = "codex-acp";
+const OPENER = "open-address.sh";
+const OPENER_SOURCE = `#agent-programs/${OPENER}`;
 
 export const codexHarness: AgentHarness = {
   id: CODEX_AGENT_ID,
@@ -17,7 +21,10 @@ export const codexHarness: AgentHarness = {
       ? join(context.runtimeDepsDir, executableFileName(PROGRAM))
       : resolveCodexAcpBinary(context.requireBase);
     if (!adapter || !probePaths(context, [[adapter, "executable"]])) return undefined;
-    return { id: CODEX_AGENT_ID, name: "Codex", command: adapter, args: [], env: {} };
+    const opener = context.packaged
+      ? join(context.runtimeDepsDir, OPENER)
+      : resolvePackageFile(OPENER_SOURCE, context.requireBase);
+    return { id: CODEX_AGENT_ID, name: "Codex", command: adapter, args: [], env: browserVariables(opener) };
   },
   backfill: (record) => record,
   binary: {
@@ -27,8 +34,17 @@ export const codexHarness: AgentHarness = {
       if (!adapter) throw new Error("codex-acp platform binary not resolvable");
       return adapter;
     },
+    prepareExtras: (destination) =>
+      copyFileSync(rootRequire.resolve(OPENER_SOURCE), join(destination, OPENER)),
   },
 };
+
+/** Only the browser that Codex opens is told where its user signs in. */
+function browserVariables(opener: string | undefined): Record<string, string> {
+  // BROWSER is a list of command lines without quotes. Codex looks for a browser itself when it names none.
+  if (!opener || /[\s:%]/.test(opener)) return {};
+  return { BROWSER: opener, ORVEK_USER_BROWSER: process.env.BROWSER ?? "" };
+}
 
 export function resolveCodexAcpBinary(base?: string): string | undefined {
   return resolvePlatformFile(PACKAGE, `${PACKAGE}-${process.platform}-${process.arch}/bin/${PROGRAM}`, base);
