@@ -46,7 +46,7 @@ export async function chooseFolder(page: Page, path: string): Promise<void> {
 }
 
 export async function chooseAgent(page: Page, name: string): Promise<void> {
-  const picker = page.getByRole("main").getByRole("button", { name: /^(OpenCode|Claude Code|Codex|Pi)$/ });
+  const picker = page.getByRole("main").getByRole("button", { name: /(OpenCode|Claude Code|Codex|Pi)$/ });
   if ((await picker.textContent())?.trim() === name) return;
   await picker.click();
   await page.getByRole("menuitemradio", { name }).or(page.getByRole("menuitem", { name })).click();
