@@ -185,7 +185,7 @@ describe("an agent that misbehaves", () => {
     // Such an agent is given four seconds when only its own conversation ends.
     expect(performance.now() - start).toBeLessThan(3500);
     expect(isRunning(Number(heard.text))).toBe(false);
-    await expect(bench.open(bench.standIn())).rejects.toThrow("The program is closing.");
+    await expect(bench.open(bench.standIn())).rejects.toThrow("The program is being closed.");
   });
 });
 
