@@ -129,7 +129,7 @@ export interface PrivateHpcCreation extends JobOptions {
   image: string;
   entrypoint: string;
   memoryPerCpu: string;
-  /** Its id, or the specification as it was listed. */
+  /** Its id, or its record as it was listed. */
   resourceSpec: string | PrivateResourceSpec;
 }
 

@@ -71,7 +71,7 @@ export interface PrivateTrainCreation extends PrivateScope, Given<typeof OPTIONA
   command: string;
   imageAddress: string;
   imageType?: string;
-  /** Its id, or the specification as it was listed. */
+  /** Its id, or its record as it was listed. */
   resourceSpec: string | PrivateResourceSpec;
   replicas?: number;
   sharedMemoryGi?: number;
