@@ -1,17 +1,11 @@
 /** An agent that doesn't know on asks its user, waits for him, and goes on with what he has said. */
 
-import { writeFileSync } from "node:fs";
-import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
-import { buildClaudeServerDefault } from "#harness/claude-code.ts";
-import { buildOpencodeServerDefault } from "#harness/opencode.ts";
-import { buildPiServerDefault } from "#harness/pi.ts";
 import { PROGRESS_EVERY_MS } from "#harness/tool-servers/signs-of-progress.ts";
 import type { ElicitationAnswer } from "#harness/tool-servers/user-form.ts";
-import type { AgentDescriptor } from "#harness-contract/agents.ts";
 import { questionPlugin } from "#plugins/question/plugin.ts";
-import { scratchFolder, startService, type TestService } from "../fixtures/service.ts";
-import { type StandInModel, settingsFor, startModel } from "../stand-ins/model.ts";
+import { startServiceWithAgents } from "../fixtures/agents-service.ts";
+import { scratchFolder, type TestService } from "../fixtures/service.ts";
 
 const COLOUR = {
   question: "Which colour?",
@@ -116,24 +110,12 @@ test("what is wrong with a call is told to the agent", async () => {
   expect((await (await post({ id: 1, method: "resources/list" })).json()).error.code).toBe(-32601);
 });
 
-let model: StandInModel;
 let service: TestService;
+let stop: () => Promise<void>;
 beforeAll(async () => {
-  model = await startModel();
-  const home = scratchFolder();
-  const orvekDir = join(home, ".orvek");
-  const agents = [
-    buildClaudeServerDefault({ orvekDir }),
-    buildOpencodeServerDefault(orvekDir),
-    buildPiServerDefault({ orvekDir }),
-  ];
-  writeFileSync(join(orvekDir, "settings.json"), JSON.stringify({ models: settingsFor(model.url) }));
-  service = await startService({ home, agents: agents as AgentDescriptor[], env: { IS_SANDBOX: "1" } });
+  ({ service, stop } = await startServiceWithAgents());
 });
-afterAll(async () => {
-  await service.stop();
-  await model.close();
-});
+afterAll(() => stop());
 
 test.each([
   ["claude-code", "mcp__orvek-question__ask_user_question"],

@@ -2,31 +2,17 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { buildClaudeServerDefault } from "#harness/claude-code.ts";
-import { buildOpencodeServerDefault } from "#harness/opencode.ts";
-import { buildPiServerDefault } from "#harness/pi.ts";
-import type { AgentDescriptor } from "#harness-contract/agents.ts";
-import { scratchFolder, startService, type TestService } from "../fixtures/service.ts";
-import { type StandInModel, settingsFor, startModel } from "../stand-ins/model.ts";
+import { startServiceWithAgents } from "../fixtures/agents-service.ts";
+import { scratchFolder, type TestService } from "../fixtures/service.ts";
+import type { StandInModel } from "../stand-ins/model.ts";
 
 let model: StandInModel;
 let service: TestService;
+let stop: () => Promise<void>;
 beforeAll(async () => {
-  model = await startModel();
-  const home = scratchFolder();
-  const orvekDir = join(home, ".orvek");
-  const agents = [
-    buildClaudeServerDefault({ orvekDir }),
-    buildOpencodeServerDefault(orvekDir),
-    buildPiServerDefault({ orvekDir }),
-  ];
-  writeFileSync(join(orvekDir, "settings.json"), JSON.stringify({ models: settingsFor(model.url) }));
-  service = await startService({ home, agents: agents as AgentDescriptor[], env: { IS_SANDBOX: "1" } });
+  ({ model, service, stop } = await startServiceWithAgents());
 });
-afterAll(async () => {
-  await service.stop();
-  await model.close();
-});
+afterAll(() => stop());
 
 type Run = (name: string) => string[];
 const starting = (run: string[]) =>
