@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import type { MouseEventHandler, ReactNode } from "react";
 
 const OPENS_OUTSIDE = /^(https?|mailto):/i;
 
@@ -9,10 +9,12 @@ const OPENS_OUTSIDE = /^(https?|mailto):/i;
 export function ExternalLink({
   href,
   title,
+  onClick,
   children,
 }: {
   href?: string;
   title?: string;
+  onClick?: MouseEventHandler;
   children?: ReactNode;
 }) {
   if (!href || !OPENS_OUTSIDE.test(href)) return <span title={title ?? href}>{children}</span>;
@@ -23,6 +25,7 @@ export function ExternalLink({
       title={title}
       target="_blank"
       rel="noopener noreferrer"
+      onClick={onClick}
     >
       {children}
     </a>

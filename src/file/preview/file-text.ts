@@ -1,0 +1,39 @@
+import { useQuery } from "@tanstack/react-query";
+import { useRef } from "react";
+import { useTranslation } from "react-i18next";
+import { FsUserFacingError } from "#service-client/file-system.ts";
+import { useFileSystem } from "../file-system.ts";
+import { fsQueryKeys } from "../query-keys.ts";
+
+export interface FileText {
+  /** Undefined while it loads, and when it can't be read. */
+  text?: string;
+  /** What the user is told in place of the text. */
+  failure?: string;
+  retry(): void;
+}
+
+/** The text of a stored file, or what an agent has written of it so far. */
+export function useFileText(path: string, written?: string): FileText {
+  const { t } = useTranslation("file");
+  const files = useFileSystem();
+  // What the agent wrote stays readable until the stored file is there.
+  const lastWritten = useRef(written);
+  if (written !== undefined) lastWritten.current = written;
+  const stored = useQuery({
+    // Below the trees' key, so that whatever refreshes them refreshes this.
+    queryKey: [...fsQueryKeys.root, "text", path, files.workspaceId],
+    queryFn: () => files.readText(path),
+    enabled: written === undefined,
+    retry: false,
+    gcTime: 0,
+  });
+  const retry = () => void stored.refetch();
+  if (written !== undefined) return { text: written, retry };
+  const { error } = stored;
+  if (error) {
+    const failure = error instanceof FsUserFacingError ? t(error.i18nKey, error.params) : t("loadFailed");
+    return { failure, retry };
+  }
+  return { text: stored.data ?? lastWritten.current, retry };
+}
