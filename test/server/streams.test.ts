@@ -141,11 +141,13 @@ test("a window whose connection is cut after any event ends with the stored tran
   const queryClient = new QueryClient();
   const dispatcher = createAcpEventDispatcher({ queryClient });
   const api = clientOf(service);
-  const events = Array.from({ length: 11 }, (_, index) => index + 1);
+  // Three tell of the turn before, ten of the script's own.
+  const events = Array.from({ length: 13 }, (_, index) => index + 1);
   const shown = (id: string) => useMessageStore.getState().getMessages(id);
   await Promise.all(
     events.map(async (event) => {
       const id = await create();
+      await send(id, "say Warm");
       cuts.set(`/api/conversations/${id}/events`, event);
       attachConversationEvents(id, {
         api: { ...api, subscribeConversationEvents: clientOf(cutter).subscribeConversationEvents },
@@ -153,13 +155,15 @@ test("a window whose connection is cut after any event ends with the stored tran
         dispatcher,
         signal: closing.signal,
       });
+      // Whoever comes in mid-turn hears less of it.
+      await expect.poll(() => shown(id)).toEqual(await api.getMessages(id));
       // Another window has sent it.
       await promptElsewhere(service, id, script);
       await expect.poll(() => shown(id)).toEqual(await api.getMessages(id));
     }),
   );
-  // Every one of them has happened.
-  expect(cuts.size).toBe(0);
+  // Every one of them has happened. The last event may come after the transcript that it tells of.
+  await expect.poll(() => cuts.size).toBe(0);
   closing.abort();
   cutter.close();
 });
