@@ -1,5 +1,6 @@
 /** What a conversation's tool calls say about it as a whole. */
 import { expect, test } from "vitest";
+import { deriveTodos } from "#agent/view/side-panel/todos.ts";
 import { deriveOutputs } from "#agent/view/transcript/outputs.ts";
 import { deriveReferences, deriveSkills } from "#agent/view/transcript/references.ts";
 import type { ToolCallMessage } from "#service-api/messages.ts";
@@ -68,4 +69,26 @@ test("references are told once, and those to skills stand with their skill", () 
     ["pdf", ["guide.md"]],
     ["tides", ["table.md"]],
   ]);
+});
+
+test("todos are those of the latest list, and the tasks that are being added to it", () => {
+  const at = (updatedAt: number, raw: Record<string, unknown>) =>
+    ({ ...call({ status: "in_progress", ...raw }), updatedAt }) as ToolCallMessage;
+  const list = (...contents: string[]) => ({
+    rawInput: { todos: contents.map((content) => ({ content, status: "pending" })) },
+  });
+  const task = (subject: string, status?: string) => ({
+    title: "TaskCreate",
+    rawInput: { subject },
+    ...(status && { status }),
+  });
+  const todos = deriveTodos([
+    at(3, list("Count", "Plot")),
+    at(1, list("Old")),
+    at(3, list("Plot", "Write")),
+    at(4, task("Write")),
+    at(4, task("Send")),
+    at(4, task("Known", "completed")),
+  ]);
+  expect(todos.map((todo) => todo.content)).toEqual(["Plot", "Write", "Send"]);
 });

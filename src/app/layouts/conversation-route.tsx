@@ -6,9 +6,7 @@ import { useActiveConversation } from "#agent/queries/active-conversation.ts";
 import { AgentConnectionIndicator } from "#agent/view/agent-connection-indicator.tsx";
 import { ConversationPage } from "#agent/view/conversation-page.tsx";
 import { useHasPanelContent, WorkspaceSidePanel } from "#agent/view/side-panel/workspace-side-panel.tsx";
-import { PresentationProvider } from "#agent/view/tool-calls/presentation.tsx";
 import { selectViewerVisible, useFileViewerStore } from "#file/viewer/file-viewer-store.ts";
-import { isWorkspacePath } from "#file/workspace-path.ts";
 import { useConversation } from "#service-client/queries/conversations.ts";
 import { IconButton } from "#ui/icon-button.tsx";
 import { useWideWindow } from "#ui/narrow-window.ts";
@@ -16,14 +14,6 @@ import { NotFound } from "../routes/not-found.tsx";
 import { useAppStateStore } from "../stores/app-state.ts";
 import { AppBody, AppMain, AppTopbar } from "./app-shell.tsx";
 import { BesideViewer } from "./beside-viewer.tsx";
-
-/** What tool calls and answers name opens beside them. */
-const OPENS_IN_VIEWER = {
-  openFile: (path: string, options?: { toolCallId?: string }) =>
-    useFileViewerStore.getState().openFile(path, { streamingToolCallId: options?.toolCallId }),
-  canOpenFile: (path: string) => isWorkspacePath(path, useFileViewerStore.getState().workspaceRoot),
-  openWebPage: (url: string, text?: string) => useFileViewerStore.getState().openWebPage(url, text),
-};
 
 /** One conversation with its title and what there is to know about it. */
 export function ConversationRoute() {
@@ -56,14 +46,12 @@ export function ConversationRoute() {
           }
         />
         <AppBody>
-          <PresentationProvider value={OPENS_IN_VIEWER}>
-            <ConversationPage
-              key={conversationId}
-              conversationId={conversationId}
-              placeholder={t("composer.placeholder")}
-              notFound={<NotFound />}
-            />
-          </PresentationProvider>
+          <ConversationPage
+            key={conversationId}
+            conversationId={conversationId}
+            placeholder={t("composer.placeholder")}
+            notFound={<NotFound />}
+          />
           {hasInfo && info.open && (
             <WorkspaceSidePanel
               conversationId={conversationId}

@@ -27,7 +27,11 @@ export function RowBlock({ heightPx, text, atOnce, ...rows }: RowBlockProps) {
   const block = useRef<HTMLDivElement>(null);
   const isNear = useWasNearScreen(block, atOnce);
   return (
-    <div ref={block} className="[content-visibility:auto]" style={{ containIntrinsicHeight: heightPx }}>
+    <div
+      ref={block}
+      className="[content-visibility:auto]"
+      style={{ containIntrinsicHeight: `auto ${heightPx}px` }}
+    >
       {isNear ? (
         <ColouredRows {...rows} />
       ) : (

@@ -1,7 +1,10 @@
-import { Suspense, useMemo, useState } from "react";
+import { MessageSquarePlus } from "lucide-react";
+import { Fragment, type ReactNode, Suspense, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Button } from "#ui/button.tsx";
 import { classNames } from "#ui/class-names.ts";
+import { Disclosure, DisclosureChevron, DisclosurePanel, DisclosureTrigger } from "#ui/disclosure.tsx";
+import { Icon } from "#ui/icon.tsx";
 import type { CodeLineTokens } from "../code/code-tokens.ts";
 import { CODE_TEXT_CLASS, drawableLine, LONGEST_DRAWN_LINE, TokenText } from "../code/code-view.tsx";
 import { displayWidth } from "../code/display-width.ts";
@@ -18,6 +21,7 @@ import {
   languageFromPath,
 } from "./diff-rows.ts";
 import { DiffStat } from "./diff-stat.tsx";
+import { LineCommentEditor, type TakeLineComment } from "./line-comment.tsx";
 
 const DIFF_EXPAND_STEP = 20;
 
@@ -34,6 +38,11 @@ interface DiffCardProps {
   bare?: boolean;
   /** For where buttons below must stay in sight. */
   short?: boolean;
+  /** A click on its name folds the card. */
+  collapsible?: boolean;
+  defaultCollapsed?: boolean;
+  /** Offers a comment on each line whose place is known. */
+  onLineComment?: TakeLineComment;
 }
 
 export function DiffCard({
@@ -46,6 +55,9 @@ export function DiffCard({
   textGrowing,
   bare = false,
   short = false,
+  collapsible = false,
+  defaultCollapsed = false,
+  onLineComment,
 }: DiffCardProps) {
   const [before, after] = [oldText ?? "", newText ?? ""];
   const rows = useMemo(() => buildDiffRows(before, after, firstLine ?? 1), [before, after, firstLine]);
@@ -62,33 +74,63 @@ export function DiffCard({
     setExpansion({ rows, gaps: new Map(gaps).set(gap.key, next) });
   }
 
-  const body = { rows: folded, isNumbered: firstLine !== null, onExpand: expand };
-  return (
-    <div className="overflow-hidden rounded-lg border bg-code">
-      {!bare && (
-        <div className="flex h-8 items-center gap-2 border-b px-3 text-xs">
-          <span className="min-w-0 flex-1 truncate" title={path}>
-            {pathName(path)}
-          </span>
-          <DiffStat
-            additions={rows.filter((row) => row.sign === "add").length}
-            deletions={rows.filter((row) => row.sign === "del").length}
-          />
-        </div>
-      )}
-      <div className={classNames("overflow-auto py-1", short ? "max-h-56" : "max-h-80")}>
-        <Suspense fallback={<DiffBody {...body} />}>
-          <ColouredDiffBody {...body} language={language} textGrowing={textGrowing} />
-        </Suspense>
-      </div>
+  const scroller = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a longer text moves its end
+  useLayoutEffect(() => {
+    if (textGrowing && scroller.current) scroller.current.scrollTop = scroller.current.scrollHeight;
+  }, [textGrowing, folded]);
+
+  const body = { rows: folded, isNumbered: firstLine !== null, path, onExpand: expand, onLineComment };
+  const content = (
+    <div
+      ref={scroller}
+      className={classNames("@container overflow-auto py-1", short ? "max-h-56" : "max-h-80")}
+    >
+      <Suspense fallback={<DiffBody {...body} />}>
+        <ColouredDiffBody {...body} language={language} textGrowing={textGrowing} />
+      </Suspense>
     </div>
+  );
+  const frame = "shrink-0 overflow-hidden rounded-lg border bg-code";
+  if (bare) return <div className={frame}>{content}</div>;
+
+  const header = (
+    <>
+      <span className="min-w-0 flex-1 truncate" title={path}>
+        {pathName(path)}
+      </span>
+      <DiffStat
+        additions={rows.filter((row) => row.sign === "add").length}
+        deletions={rows.filter((row) => row.sign === "del").length}
+      />
+    </>
+  );
+  const headerClass = "flex h-8 w-full items-center gap-2 px-3 text-xs";
+  if (!collapsible) {
+    return (
+      <div className={frame}>
+        <div className={classNames(headerClass, "border-b")}>{header}</div>
+        {content}
+      </div>
+    );
+  }
+  return (
+    <Disclosure defaultOpen={!defaultCollapsed} className={frame}>
+      <DisclosureTrigger className={classNames(headerClass, "-outline-offset-2 hover:bg-tint/5")}>
+        <DisclosureChevron />
+        {header}
+      </DisclosureTrigger>
+      <DisclosurePanel className="border-t">{content}</DisclosurePanel>
+    </Disclosure>
   );
 }
 
 interface DiffBodyProps {
   rows: (DiffRow | DiffGap)[];
   isNumbered: boolean;
+  path?: string;
   onExpand(gap: DiffGap, direction: "top" | "bottom" | "all"): void;
+  onLineComment?: TakeLineComment;
   /** By the place of a line among the lines. */
   tokens?: LineTokens;
 }
@@ -118,7 +160,15 @@ const MANY_ROWS = 200;
 const LINE_HEIGHT_PX = 20;
 const GAP_HEIGHT_PX = 24;
 
-export function DiffBody({ rows, isNumbered, onExpand, tokens = NO_TOKENS }: DiffBodyProps) {
+export function DiffBody({
+  rows,
+  isNumbered,
+  path = "",
+  onExpand,
+  onLineComment,
+  tokens = NO_TOKENS,
+}: DiffBodyProps) {
+  const [commented, setCommented] = useState<string>();
   const blocks = [];
   const perBlock = rowsPerBlock(rows.length, ROWS_PER_BLOCK);
   let firstLine = 0;
@@ -138,18 +188,31 @@ export function DiffBody({ rows, isNumbered, onExpand, tokens = NO_TOKENS }: Dif
       >
         {(lineTokens) => {
           let line = blockStart;
-          return block.map((row) =>
-            row.kind === "gap" ? (
-              <GapRow key={`gap-${row.key}`} gap={row} onExpand={onExpand} />
-            ) : (
-              <LineRow
-                key={`line-${row.oldLine ?? "x"}-${row.newLine ?? "x"}`}
-                row={row}
-                isNumbered={isNumbered}
-                tokens={lineTokens(line++)}
-              />
-            ),
-          );
+          return block.map((row) => {
+            if (row.kind === "gap") return <GapRow key={`gap-${row.key}`} gap={row} onExpand={onExpand} />;
+            const key = `line-${row.oldLine ?? "x"}-${row.newLine ?? "x"}`;
+            const side = row.sign === "del" ? "old" : "new";
+            const number = side === "old" ? row.oldLine : row.newLine;
+            const canComment = onLineComment && isNumbered && number !== undefined;
+            const isCommented = key === commented;
+            return (
+              <Fragment key={key}>
+                <LineRow row={row} isNumbered={isNumbered} tokens={lineTokens(line++)}>
+                  {canComment && (
+                    <CommentButton onClick={() => setCommented(isCommented ? undefined : key)} />
+                  )}
+                </LineRow>
+                {canComment && isCommented && (
+                  <LineCommentEditor
+                    onClose={() => setCommented(undefined)}
+                    onAdd={(comment) =>
+                      onLineComment({ path, side, line: number, content: row.content, comment })
+                    }
+                  />
+                )}
+              </Fragment>
+            );
+          });
         }}
       </RowBlock>,
     );
@@ -173,16 +236,19 @@ function LineRow({
   row,
   isNumbered,
   tokens = [{ content: drawableLine(row.content) }],
+  children,
 }: {
   row: DiffRow;
   isNumbered: boolean;
   tokens?: CodeLineTokens;
+  /** Stands in the column of the signs. */
+  children?: ReactNode;
 }) {
   const { mark, row: ground, gutter } = SIGNS[row.sign];
   return (
-    <div className={classNames("flex h-5", ground)}>
-      <span className={classNames("sticky left-0 flex shrink-0 select-none bg-code", gutter)} aria-hidden>
-        <span className={classNames("flex", ground)}>
+    <div className={classNames("group/line flex h-5", ground)}>
+      <span className={classNames("sticky left-0 flex shrink-0 select-none bg-code", gutter)}>
+        <span className={classNames("flex", ground)} aria-hidden>
           {isNumbered && (
             <>
               <span className="w-9 text-right">{row.oldLine}</span>
@@ -191,9 +257,27 @@ function LineRow({
           )}
           <span className="w-6 text-center">{mark}</span>
         </span>
+        {children}
       </span>
       <TokenText tokens={tokens} />
     </div>
+  );
+}
+
+/** Lies over the line's sign. Out of the tab order: there would be one for every line. */
+function CommentButton({ onClick }: { onClick(): void }) {
+  const { t } = useTranslation("markdown");
+  return (
+    <button
+      type="button"
+      tabIndex={-1}
+      aria-label={t("diffCommentButton")}
+      title={t("diffCommentButton")}
+      onClick={onClick}
+      className="absolute right-0.5 hidden size-5 place-items-center rounded-[5px] bg-brand text-background group-hover/line:grid"
+    >
+      <Icon of={MessageSquarePlus} size={12} />
+    </button>
   );
 }
 

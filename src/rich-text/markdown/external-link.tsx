@@ -2,6 +2,9 @@ import type { MouseEventHandler, ReactNode } from "react";
 
 const OPENS_OUTSIDE = /^(https?|mailto):/i;
 
+export const LINK_CLASS =
+  "text-brand underline decoration-brand/35 underline-offset-3 hover:decoration-brand";
+
 /**
  * A web link opens outside of the program. Any other address would resolve inside the app's own page and replace it, so
  * it stays text.
@@ -20,7 +23,7 @@ export function ExternalLink({
   if (!href || !OPENS_OUTSIDE.test(href)) return <span title={title ?? href}>{children}</span>;
   return (
     <a
-      className="text-brand underline decoration-brand/35 underline-offset-3 hover:decoration-brand"
+      className={LINK_CLASS}
       href={href}
       title={title}
       target="_blank"

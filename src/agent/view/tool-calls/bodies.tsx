@@ -187,8 +187,13 @@ export function contentEntriesBody(view: ToolCallView): ReactNode {
   return (
     <div className="flex flex-col gap-2">
       {shown.map((entry, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: entries have no identity beyond their place
-        <ContentEntry key={index} entry={entry} streaming={view.streaming} />
+        <ContentEntry
+          // biome-ignore lint/suspicious/noArrayIndexKey: entries have no identity beyond their place
+          key={index}
+          entry={entry}
+          firstLine={entry.type === "diff" ? firstLineOf(entry, view) : null}
+          streaming={view.streaming}
+        />
       ))}
     </div>
   );
@@ -198,11 +203,27 @@ function isShownEntry(entry: ToolCallContent): boolean {
   return entry.type === "diff" || Boolean(contentText([entry]));
 }
 
-function ContentEntry({ entry, streaming }: { entry: ToolCallContent; streaming?: boolean }) {
-  const { renderMarkdown } = usePresentation();
+function ContentEntry({
+  entry,
+  firstLine,
+  streaming,
+}: {
+  entry: ToolCallContent;
+  /** Of a change, in its file. */
+  firstLine: number | null;
+  streaming?: boolean;
+}) {
+  const { renderMarkdown, onLineComment } = usePresentation();
   if (entry.type === "diff") {
     return (
-      <DiffCard path={entry.path} oldText={entry.oldText} newText={entry.newText} textGrowing={streaming} />
+      <DiffCard
+        path={entry.path}
+        oldText={entry.oldText}
+        newText={entry.newText}
+        firstLine={firstLine}
+        textGrowing={streaming}
+        onLineComment={onLineComment}
+      />
     );
   }
   return <div className="max-h-80 overflow-y-auto">{renderMarkdown(contentText([entry]) ?? "")}</div>;

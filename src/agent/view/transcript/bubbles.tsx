@@ -4,23 +4,22 @@ import type { MarkdownComponents } from "#rich-text/markdown/markdown.tsx";
 import type { AssistantMessage } from "#service-api/messages.ts";
 import { Button } from "#ui/button.tsx";
 import { classNames } from "#ui/class-names.ts";
-import { ChatMarkdown } from "./chat-markdown.tsx";
-import type { EditedFileDiff } from "./edited-files.ts";
-import { EditedFilesCard } from "./edited-files-card.tsx";
+import { CHAT_COMPONENTS, ChatMarkdown } from "./chat-markdown.tsx";
 import { MentionChip, SlashCommandChip } from "./message-chips.tsx";
 import { MessageFooter } from "./message-footer.tsx";
+import { TurnResultCards, type TurnResults } from "./turn-results.tsx";
 import { endedBadly } from "./turns.ts";
 
 export function AssistantBubble({
   message,
   streaming,
   showStopHint = true,
-  editedFiles = [],
+  results,
 }: {
   message: AssistantMessage;
   streaming: boolean;
   showStopHint?: boolean;
-  editedFiles?: EditedFileDiff[];
+  results?: TurnResults;
 }) {
   const stopped = showStopHint && endedBadly(message);
   return (
@@ -28,7 +27,7 @@ export function AssistantBubble({
       {message.content && <ChatMarkdown text={message.content} incremental textGrowing={streaming} />}
       {!streaming && (
         <>
-          {editedFiles.length > 0 && <EditedFilesCard files={editedFiles} />}
+          {results && <TurnResultCards {...results} />}
           {(message.isFinal || stopped) && <MessageFooter message={message} stopped={stopped} />}
         </>
       )}
@@ -86,7 +85,7 @@ function UserMessageBody({ children, skills }: { children: string; skills?: read
   const [expanded, setExpanded] = useState(false);
   const [overflowing, setOverflowing] = useState(false);
   const text = useRef<HTMLDivElement>(null);
-  const components = useMemo(() => ({ tokens: userMessageTokens(skills) }), [skills]);
+  const components = useMemo(() => ({ ...CHAT_COMPONENTS, tokens: userMessageTokens(skills) }), [skills]);
 
   useEffect(() => {
     const element = text.current;

@@ -4,6 +4,7 @@ import { StickToBottomScroller } from "./stick-to-bottom-scroller.tsx";
 import { nodeKey } from "./tool-call-tree.ts";
 import { TurnView } from "./turn-view.tsx";
 import { groupIntoTurns } from "./turns.ts";
+import { ViewerBridge } from "./viewer-bridge.tsx";
 
 interface MessageListProps {
   messages: readonly ConversationMessage[];
@@ -23,24 +24,26 @@ export function MessageList({ messages, isProcessing, stopped, emptyState, tail 
   const lastNode = lastTurn.body.at(-1) ?? lastTurn.lead;
   return (
     <StickToBottomScroller isProcessing={isProcessing}>
-      {turns.slice(unseen).map((turn, index) => {
-        const isLastTurn = turn === lastTurn;
-        const isActiveTurn = isLastTurn && isProcessing;
-        return (
-          // The room below a finished turn is that of the line that stands there while it runs.
-          // biome-ignore lint/suspicious/noArrayIndexKey: the service gives a turn other ids than this page did; its place stays
-          <div key={unseen + index} className={isActiveTurn ? "" : "pb-8"}>
-            <TurnView
-              turn={turn}
-              isLastTurn={isLastTurn}
-              isActiveTurn={isActiveTurn}
-              processing={isActiveTurn}
-              stopped={!isLastTurn || stopped}
-              lastNodeKey={lastNode && nodeKey(lastNode)}
-            />
-          </div>
-        );
-      })}
+      <ViewerBridge>
+        {turns.slice(unseen).map((turn, index) => {
+          const isLastTurn = turn === lastTurn;
+          const isActiveTurn = isLastTurn && isProcessing;
+          return (
+            // The room below a finished turn is that of the line that stands there while it runs.
+            // biome-ignore lint/suspicious/noArrayIndexKey: the service gives a turn other ids than this page did; its place stays
+            <div key={unseen + index} className={isActiveTurn ? "" : "pb-8"}>
+              <TurnView
+                turn={turn}
+                isLastTurn={isLastTurn}
+                isActiveTurn={isActiveTurn}
+                processing={isActiveTurn}
+                stopped={!isLastTurn || stopped}
+                lastNodeKey={lastNode && nodeKey(lastNode)}
+              />
+            </div>
+          );
+        })}
+      </ViewerBridge>
       {tail}
     </StickToBottomScroller>
   );

@@ -3,10 +3,10 @@ import type { ConversationMessage } from "#service-api/messages.ts";
 import { isMessageSettled } from "#transcript/message-readers.ts";
 import { classNames } from "#ui/class-names.ts";
 import { AssistantBubble, SystemBubble, UserBubble } from "./bubbles.tsx";
-import type { EditedFileDiff } from "./edited-files.ts";
 import { ThinkingBlock } from "./thinking-block.tsx";
 import { ToolCallCard } from "./tool-call-card.tsx";
 import { isToolCallNode, type TranscriptNode } from "./tool-call-tree.ts";
+import { hasResults, type TurnResults } from "./turn-results.tsx";
 import { endedBadly } from "./turns.ts";
 
 interface TranscriptRowProps {
@@ -19,7 +19,7 @@ interface TranscriptRowProps {
   isProcessing?: boolean;
   stopped?: boolean;
   showStopHint?: boolean;
-  editedFiles?: EditedFileDiff[];
+  results?: TurnResults;
 }
 
 /** One entry. It is drawn again only when it has changed itself, however fast the one below it grows. */
@@ -53,7 +53,7 @@ export const TranscriptRow = memo(
     before.isProcessing === after.isProcessing &&
     before.stopped === after.stopped &&
     before.showStopHint === after.showStopHint &&
-    before.editedFiles === after.editedFiles,
+    before.results === after.results,
 );
 
 /** Steps stand close, their icons joined by a hairline; an opened body carries the line on. */
@@ -71,20 +71,20 @@ function renderTranscriptNode({
   isProcessing = false,
   stopped = false,
   showStopHint = false,
-  editedFiles,
+  results,
 }: TranscriptRowProps) {
   if (isToolCallNode(node)) {
     const streaming = !isMessageSettled(node.message) && isLast && isProcessing && !stopped;
     return <ToolCallCard node={node} streaming={streaming} stopped={stopped} />;
   }
-  return renderMessage(node, isLast && isProcessing, showStopHint, editedFiles);
+  return renderMessage(node, isLast && isProcessing, showStopHint, results);
 }
 
 function renderMessage(
   message: ConversationMessage,
   streaming: boolean,
   showStopHint: boolean,
-  editedFiles: EditedFileDiff[] = [],
+  results?: TurnResults,
 ) {
   switch (message.type) {
     case "user":
@@ -93,13 +93,13 @@ function renderMessage(
       return <ThinkingBlock text={message.content} streaming={streaming && message.status === "streaming"} />;
     case "assistant": {
       const shownStop = showStopHint && endedBadly(message);
-      if (message.content.trim() === "" && editedFiles.length === 0 && !shownStop) return null;
+      if (message.content.trim() === "" && !hasResults(results) && !shownStop) return null;
       return (
         <AssistantBubble
           message={message}
           streaming={streaming && message.status === "streaming"}
           showStopHint={showStopHint}
-          editedFiles={editedFiles}
+          results={results}
         />
       );
     }

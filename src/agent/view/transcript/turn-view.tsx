@@ -2,13 +2,12 @@ import type { TFunction } from "i18next";
 import { memo, type ReactNode, useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { AssistantMessage, ConversationMessage } from "#service-api/messages.ts";
-import { deriveEditedFiles, type EditedFileDiff, editedFilesFromTurn } from "./edited-files.ts";
-import { EditedFilesCard } from "./edited-files-card.tsx";
 import { FoldSection } from "./fold-section.tsx";
 import { formatElapsed } from "./format-time.ts";
 import { MessageFooter } from "./message-footer.tsx";
 import { flattenNodes, messageOf, nodeKey, type TranscriptNode } from "./tool-call-tree.ts";
 import { TranscriptRow } from "./transcript-row.tsx";
+import { deriveTurnResults, TurnResultCards, type TurnResults } from "./turn-results.tsx";
 import { finalAnswerIndex, stopHintKey, type Turn } from "./turns.ts";
 
 interface TurnViewProps {
@@ -37,7 +36,10 @@ export const TurnView = memo(function TurnView({
   const isShort = turn.body.length <= STEPS_SEEN_FOLDING;
   const [collapsed, setCollapsed] = useState(!isActiveTurn || !isShort);
   useEffect(() => setCollapsed(!isActiveTurn || !isShort), [isActiveTurn, isShort]);
-  const editedFiles = useTurnEditedFiles(turn.body, isActiveTurn);
+  const results = useMemo(
+    () => (isActiveTurn ? undefined : deriveTurnResults(flattenNodes(turn.body))),
+    [turn.body, isActiveTurn],
+  );
   const answerIndex = isActiveTurn ? -1 : finalAnswerIndex(turn.body);
   const answer = turn.body[answerIndex] as AssistantMessage | undefined;
   const hintKey = stopHintKey(turn.body);
@@ -56,7 +58,7 @@ export const TurnView = memo(function TurnView({
         isProcessing={!folded && processing}
         stopped={stopped}
         showStopHint={id === hintKey}
-        editedFiles={node === answer && !endsWithSteps ? editedFiles : undefined}
+        results={node === answer && !endsWithSteps ? results : undefined}
       />
     );
   };
@@ -87,7 +89,7 @@ export const TurnView = memo(function TurnView({
   if (endsWithSteps) {
     rows.push(...after.map((node) => row(node)));
     const endedAt = messageOf(turn.body.at(-1) ?? answer).createdAt;
-    rows.push(<TurnEnd key="end" answer={answer} endedAt={endedAt} editedFiles={editedFiles} />);
+    rows.push(<TurnEnd key="end" answer={answer} endedAt={endedAt} results={results} />);
   }
   return rows;
 }, sameTurnView);
@@ -96,15 +98,15 @@ export const TurnView = memo(function TurnView({
 function TurnEnd({
   answer,
   endedAt,
-  editedFiles = [],
+  results,
 }: {
   answer: AssistantMessage;
   endedAt: number;
-  editedFiles: EditedFileDiff[] | undefined;
+  results?: TurnResults;
 }) {
   return (
     <div className="group/message last:has-data-quiet-footer:-mb-6">
-      {editedFiles.length > 0 && <EditedFilesCard files={editedFiles} />}
+      {results && <TurnResultCards {...results} />}
       <MessageFooter message={{ ...answer, createdAt: endedAt }} stopped={false} />
     </div>
   );
@@ -115,16 +117,6 @@ function elapsedText(turn: Turn, t: TFunction<"agent">): string {
   const start = turn.lead ?? messages[0];
   const duration = formatElapsed((messages.at(-1)?.createdAt ?? 0) - (start?.createdAt ?? 0));
   return duration && t("chat.taskElapsed", { duration });
-}
-
-function useTurnEditedFiles(body: readonly TranscriptNode[], isActiveTurn: boolean) {
-  return useMemo(() => {
-    if (isActiveTurn) return undefined;
-    const messages = flattenNodes(body);
-    const told = messages.findLast((message) => message.type === "assistant" && message.editedFiles?.length);
-    const files = told?.type === "assistant" ? told.editedFiles : undefined;
-    return files ? editedFilesFromTurn(files) : deriveEditedFiles(messages);
-  }, [body, isActiveTurn]);
 }
 
 /** The tree is built anew with each change; what counts is whether its entries are still the same ones. */
