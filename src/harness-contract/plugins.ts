@@ -4,7 +4,106 @@ import type { Hono } from "hono";
 /** `Needs` is what the plug-in asks of the service; the service fulfils the needs of all. */
 export interface HarnessPlugin<Needs = unknown> {
   id: string;
+  /** What the user sees and switches. */
+  manage?: ManagePart<Needs>;
+  /** How agents find the program that the plug-in drives. Which one that is stands in the table of programs. */
+  buildEnv?(binaryPath: string): PluginVariables;
+  /** Tool servers that agents start themselves. */
+  buildMcp?(binaryPath: string): StdioMcpServerEntry[];
+  agentAssets?: AgentAssetsPart;
   toolMcp?: ToolServerPart<Needs>;
+  /** What the agent has to know before the next prompt. */
+  promptContext?(conversation: { conversationId: string; ports: Needs }): string | null;
+  /** Runs as long as the service; the answer ends it. */
+  daemon?: { start(ports: Needs): () => void };
+}
+
+export interface ManagePart<Needs> {
+  /** The heading in the list: "platform", "science", "developer", "office" or "collaboration". */
+  categoryKey: string;
+  requiresAuth: boolean;
+  /** Whether the user switches it; the others are always on. */
+  togglable: boolean;
+  /** Until the user has chosen. */
+  defaultEnabled?: boolean;
+  /** False keeps it out of the list. */
+  listed?: boolean;
+  /** May take its time: nobody waits for it twice in a row. */
+  queryAuthStatus?(binaryPath: string | null, context: { orvekDir: string }): Promise<PluginAuthStatus>;
+  /** Answers at /api/plugins/<id>, also while the plug-in is off. */
+  routes?(context: PluginRouteContext<Needs>): PluginRouteApp;
+}
+
+export interface PluginAuthStatus {
+  configured: boolean;
+  authorized: boolean;
+}
+
+export interface PluginRouteContext<Needs> {
+  ports: Needs;
+  /** Where the plug-in's program is now. */
+  binaryPath(): string | null;
+  bundleInstalled(): Promise<boolean>;
+  orvekDir: string;
+  warn(message: string, detail?: unknown): void;
+  hooks: PluginHooks;
+}
+
+/** What a plug-in's routes tell the service. */
+export interface PluginHooks {
+  /** The user has signed in: the plug-in is switched on and its assets are installed. */
+  onAuthorized(): Promise<{ skipped: SkippedSkill[] }>;
+  onAuthObserved(authorized: boolean): Promise<void>;
+  installBundle(): Promise<{ ok: boolean; skipped: SkippedSkill[] }>;
+  removeBundle(): Promise<void>;
+  disableSelf(): Promise<void>;
+}
+
+export interface PluginRouteApp {
+  app: Hono;
+  dispose?(): void | Promise<void>;
+}
+
+/** The user has one of the same name, and his own wins. */
+export interface SkippedSkill {
+  name: string;
+}
+
+export interface PluginVariables {
+  env?: Record<string, string>;
+  /** Stands first on the agents' PATH. */
+  pathPrependDir?: string;
+}
+
+export interface StdioMcpServerEntry {
+  name: string;
+  command: string;
+  args: string[];
+  env: Record<string, string>;
+}
+
+/** Skills and specialists that agents get while the plug-in is on. */
+export interface AgentAssetsPart {
+  /** Another text means that what is installed is out of date. */
+  fingerprint?(orvekDir: string): string;
+  /** Fills the folders "skills" and "agents" of `bundleRoot`, which replaces what is installed once it is whole. */
+  install(place: {
+    binaryPath: string | null;
+    bundleRoot: string;
+    orvekDir: string;
+    variant: string | null;
+  }): Promise<SkillInstallResult>;
+  /** Which of several editions is wanted now. */
+  activeVariant?(orvekDir: string): string | null;
+  /** Its "agents" are specialists that the user sees, too. */
+  specialists?: true;
+}
+
+/** Names of skills. */
+export interface SkillInstallResult {
+  written: string[];
+  failed: string[];
+  skipped: { name: string; reason?: string }[];
 }
 
 /** Tools for agents that run inside the service. */

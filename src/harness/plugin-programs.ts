@@ -23,12 +23,13 @@ export const PLUGIN_PROGRAMS: Record<string, string | null> = {
 
 /** The path of each plug-in's tool, or null where there is none. */
 export function resolveBinaries(): Record<string, string | null> {
-  return Object.fromEntries(
-    Object.entries(PLUGIN_PROGRAMS).map(([id, name]) => [
-      id,
-      name && resolveOnPath(executableFileName(name)),
-    ]),
-  );
+  return Object.fromEntries(Object.keys(PLUGIN_PROGRAMS).map((id) => [id, resolveBinary(id)]));
+}
+
+/** The path of one plug-in's tool, as the user has it now. */
+export function resolveBinary(id: string): string | null {
+  const name = PLUGIN_PROGRAMS[id];
+  return name ? resolveOnPath(executableFileName(name)) : null;
 }
 
 /** The first program of this name that the user's PATH leads to. */

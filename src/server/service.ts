@@ -8,6 +8,7 @@ import { createHarnessRegistry } from "#harness/registry.ts";
 import type { AgentDescriptor } from "#harness-contract/agents.ts";
 import type { BuiltinSettings } from "#harness-contract/builtin-settings.ts";
 import { APP_ORIGINS } from "#service-api/origins.ts";
+import { PLUGIN_CHANGED } from "#service-api/plugins.ts";
 import { createLocalAccount } from "./account/account.ts";
 import { accountRoutes } from "./account/routes.ts";
 import { createAgentRecords } from "./agent-records/agent-records.ts";
@@ -38,8 +39,10 @@ import { modelRoutes } from "./models/routes.ts";
 import { createModelStore } from "./models/store.ts";
 import { builtinHarnessPlugins } from "./plugins/catalogue.ts";
 import { createPluginHost } from "./plugins/plugin-host.ts";
+import { createPlugins } from "./plugins/plugins.ts";
 import { createPluginPorts } from "./plugins/ports.ts";
 import { pluginRoutes } from "./plugins/routes.ts";
+import { createPluginStore } from "./plugins/store.ts";
 import type { ServiceEnvironment } from "./process/environment.ts";
 import type { Log } from "./process/log.ts";
 import { createRegistry, type Registry } from "./registry/registry.ts";
@@ -82,19 +85,21 @@ export async function startService({ settings, environment, log }: ServiceOption
     log,
     origin: () => `http://127.0.0.1:${listener.port}`,
   });
-  const { runner, live, fileHistory } = parts;
+  const { runner, live, fileHistory, plugins, pluginHost } = parts;
   await runner.endOrphans();
   const broken = endBrokenTurns({ ...stores, fileHistory, log });
   if (broken > 0) log.warn({ turns: broken }, "turns.repaired");
   const listener = await listen(serviceRoutes({ settings, environment, parts, log }), environment.port);
   fileHistory.removeOld().catch((error) => log.warn({ error }, "fileHistory.notTidied"));
+  plugins.refreshAssets().catch((error) => log.warn({ error }, "plugins.assetsNotRefreshed"));
+  pluginHost.startDaemons();
 
   return {
     port: listener.port,
     async close() {
       await live.close();
       // Meanwhile the last frames of the turns reach their windows.
-      await Promise.all([runner.endAll(), pause(LAST_WORDS_WAIT_MS)]);
+      await Promise.all([runner.endAll(), pluginHost.close(), pause(LAST_WORDS_WAIT_MS)]);
       await listener.close();
       closeStores();
     },
@@ -120,6 +125,7 @@ async function openStores({ nativeBinding }: ServiceEnvironment, log: Log) {
       models: createModelStore(registry),
       agentRecords: createAgentRecordStore(registry),
       folderTrust: createFolderTrustStore(registry),
+      plugins: createPluginStore(registry),
       fileHistory: createFileHistoryStore(paths.fileHistoryDir),
     },
     close() {
@@ -145,7 +151,10 @@ function createParts({
   const events = new GlobalEventHub();
   const harnesses = createHarnessRegistry(ALL_AGENT_HARNESSES);
 
-  const agentEnvironment = (): AgentEnvironment => ({ models: stores.models.read(), plugins: [] });
+  const agentEnvironment = (): AgentEnvironment => ({
+    models: stores.models.read(),
+    plugins: plugins.active(),
+  });
   const environmentOf = (agent: AgentDescriptor) =>
     environmentFingerprint(agent, harnesses, agentEnvironment());
   const changeEnvironment = (change: () => void | Promise<void>) => live.changeEnvironment(change);
@@ -157,7 +166,7 @@ function createParts({
     environment: agentEnvironment,
     environmentOf,
     origin,
-    toolServers: (session) => plugins.sessionServers(session),
+    toolServers: (session) => pluginHost.sessionServers(session),
     log,
   });
   const fileHistory = createFileHistory({
@@ -184,13 +193,26 @@ function createParts({
     folderTrust,
     findAgent: agentRecords.find,
     environmentOf,
+    pluginReminders: (id) => pluginHost.reminders(id),
+    onStopped: (id) => pluginHost.endCalls(id),
     events,
     inactivityLimitMs,
     log,
   });
-  const plugins = createPluginHost({
+  const plugins = createPlugins({
     plugins: builtinHarnessPlugins,
+    store: stores.plugins,
+    orvekDir,
+    binaries: settings.pluginBinaries,
+    changeEnvironment,
+    onChanged: (pluginId) => events.send("plugin_event", { pluginId, name: PLUGIN_CHANGED, payload: {} }),
+    log,
+  });
+  const pluginHost = createPluginHost({
+    catalogue: builtinHarnessPlugins,
+    plugins,
     ports: createPluginPorts(live),
+    orvekDir,
     origin,
     extraOf: (id) => JSON.parse(conversationStore.find(id)?.extra ?? "{}"),
     onToolCall: (id) => live.pauseClock(id),
@@ -230,6 +252,7 @@ function createParts({
     agentRecords,
     live,
     plugins,
+    pluginHost,
     uploads,
     conversations,
     workspaces,
@@ -256,10 +279,10 @@ function serviceRoutes({ settings, environment, parts, log }: ServiceOptions & {
     .route("/api/fs", uploadRoutes(parts.uploads))
     .route("/api/git", gitRoutes(parts.git))
     .route("/api/models", modelRoutes({ models, agentsWithOwnModel: agentRecords.namesWithOwnModel }))
-    .route("/api/plugins", pluginRoutes())
+    .route("/api/plugins", pluginRoutes(parts.plugins))
     .route("/api/sub-agents", subAgentRoutes(live))
     .route("/api/workspaces", workspaceRoutes(parts.workspaces))
-    .route("/", parts.plugins.routes())
+    .route("/", parts.pluginHost.routes())
     .notFound(answerUnknownPath)
     .onError(answerFailures(log));
 }

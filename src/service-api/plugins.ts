@@ -1,5 +1,8 @@
 export type PluginCapability = "cli" | "skill" | "specialist" | "mcp" | "model";
 
+/** The event that tells of a change in a plug-in's record. */
+export const PLUGIN_CHANGED = "changed";
+
 export interface PluginInfo {
   id: string;
   categoryKey: string;

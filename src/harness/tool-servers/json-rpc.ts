@@ -1,6 +1,8 @@
 /** A tool server that needs no more than a list of tools and someone who carries them out. */
 import { Hono } from "hono";
+import { CallsInFlight } from "./calls-in-flight.ts";
 import { CONVERSATION_HEADER } from "./entry.ts";
+import { cancelledCall, type RpcMessage } from "./messages.ts";
 import { messageEvent, withSignsOfProgress } from "./signs-of-progress.ts";
 
 export interface ToolServer {
@@ -21,12 +23,6 @@ export interface ToolCall {
   signal: AbortSignal;
 }
 
-interface Message {
-  id?: string | number | null;
-  method?: string;
-  params?: Record<string, unknown>;
-}
-
 type Request = Pick<ToolCall, "conversationId" | "header">;
 
 const PROTOCOL_VERSION = "2025-06-18";
@@ -36,7 +32,7 @@ export function createToolServerRoute(server: ToolServer): Hono {
   return new Hono()
     .get("/mcp", (c) => c.body(null, 405))
     .post("/mcp", async (c) => {
-      const body = await c.req.json<Message | Message[]>().catch(() => undefined);
+      const body = await c.req.json<RpcMessage | RpcMessage[]>().catch(() => undefined);
       if (body === undefined)
         return c.json({ jsonrpc: "2.0", id: null, error: { code: -32700, message: "Parse error" } }, 400);
       const request = {
@@ -56,11 +52,11 @@ export function createToolServerRoute(server: ToolServer): Hono {
       return c.json(Array.isArray(body) ? told : told[0]);
     });
 
-  function answerAsEvents(messages: Message[], request: Request): ReadableStream<Uint8Array> {
+  function answerAsEvents(messages: RpcMessage[], request: Request): ReadableStream<Uint8Array> {
     const gone = new AbortController();
     const events = new ReadableStream<Uint8Array>({
       async start(controller) {
-        const sendAnswer = async (message: Message) => {
+        const sendAnswer = async (message: RpcMessage) => {
           const told = await answer(message, request, gone.signal);
           if (told && !gone.signal.aborted) controller.enqueue(messageEvent(told));
         };
@@ -69,19 +65,17 @@ export function createToolServerRoute(server: ToolServer): Hono {
       },
       cancel: () => gone.abort(),
     });
-    const tokens = messages.flatMap(({ params }) => {
-      const { progressToken } = Object(params?._meta) as { progressToken?: unknown };
-      return progressToken ?? [];
-    });
-    return withSignsOfProgress(events, tokens);
+    return withSignsOfProgress(events, messages);
   }
 
-  async function answer(message: Message, request: Request, gone: AbortSignal): Promise<object | undefined> {
-    const { id, method, params = {} } = Object(message) as Message;
-    if (method === "notifications/cancelled" && params.requestId !== undefined) {
-      inFlight.cancel(request.conversationId, params.requestId);
-      return undefined;
-    }
+  async function answer(
+    message: RpcMessage,
+    request: Request,
+    gone: AbortSignal,
+  ): Promise<object | undefined> {
+    const { id, method, params = {} } = Object(message) as RpcMessage;
+    const cancelled = cancelledCall({ method, params });
+    if (cancelled !== undefined) inFlight.cancel(request.conversationId, cancelled);
     if (id === undefined || id === null) return undefined;
     const answered = (result: object) => ({ jsonrpc: "2.0", id, result });
     switch (method) {
@@ -96,11 +90,24 @@ export function createToolServerRoute(server: ToolServer): Hono {
       case "ping":
         return answered({});
       case "tools/call":
-        return answered(
-          await inFlight.run(request.conversationId, id, gone, (signal) => callTool(params, request, signal)),
-        );
+        return answered(await callInFlight(id, params, request, gone));
       default:
         return { jsonrpc: "2.0", id, error: { code: -32601, message: `method not found: ${method}` } };
+    }
+  }
+
+  async function callInFlight(
+    id: string | number,
+    params: Record<string, unknown>,
+    request: Request,
+    gone: AbortSignal,
+  ) {
+    const cancelling = new AbortController();
+    const end = inFlight.add(request.conversationId, id, () => cancelling.abort());
+    try {
+      return await callTool(params, request, AbortSignal.any([cancelling.signal, gone]));
+    } finally {
+      end();
     }
   }
 
@@ -114,33 +121,4 @@ export function createToolServerRoute(server: ToolServer): Hono {
       return { isError: true, content: [{ type: "text", text: (error as Error).message }] };
     }
   }
-}
-
-/** An agent cancels a call with another request, which names only the call's id. */
-class CallsInFlight {
-  readonly #calls = new Map<string, AbortController>();
-
-  async run<T>(
-    conversationId: string,
-    requestId: unknown,
-    gone: AbortSignal,
-    call: (signal: AbortSignal) => Promise<T>,
-  ): Promise<T> {
-    const key = keyOf(conversationId, requestId);
-    const cancelling = new AbortController();
-    this.#calls.set(key, cancelling);
-    try {
-      return await call(AbortSignal.any([cancelling.signal, gone]));
-    } finally {
-      if (this.#calls.get(key) === cancelling) this.#calls.delete(key);
-    }
-  }
-
-  cancel(conversationId: string, requestId: unknown): void {
-    this.#calls.get(keyOf(conversationId, requestId))?.abort();
-  }
-}
-
-function keyOf(conversationId: string, requestId: unknown): string {
-  return JSON.stringify([conversationId, String(requestId)]);
 }

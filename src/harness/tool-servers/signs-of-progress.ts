@@ -1,3 +1,5 @@
+import { progressToken, type RpcMessage } from "./messages.ts";
+
 /** Shorter than the minute after which agents give a silent call up. */
 export const PROGRESS_EVERY_MS = 10_000;
 
@@ -9,16 +11,22 @@ export function messageEvent(message: object): Uint8Array<ArrayBuffer> {
 }
 
 /**
- * Agents give a call up that says nothing for a minute, while a user may need several to answer. Signs of progress, which
- * they have asked for by these tokens, keep them waiting.
+ * The answers to these messages. Agents give a call up that says nothing for a minute, while a user may need several to
+ * answer. Signs of progress, where they have asked for them, keep them waiting. `onEnd` hears when the answers are over or
+ * nobody reads them any more.
  */
 export function withSignsOfProgress(
-  events: ReadableStream<Uint8Array>,
-  tokens: readonly unknown[],
+  answers: ReadableStream<Uint8Array>,
+  messages: readonly RpcMessage[],
+  onEnd?: () => void,
 ): ReadableStream<Uint8Array> {
+  const tokens = messages.map(progressToken).filter((token) => token !== undefined);
   let timer: NodeJS.Timeout;
   let progress = 0;
-  const stop = () => clearInterval(timer);
+  const stop = () => {
+    clearInterval(timer);
+    onEnd?.();
+  };
   const transformer: Transformer<Uint8Array, Uint8Array> & { cancel(): void } = {
     start(controller) {
       timer = setInterval(() => {
@@ -32,5 +40,5 @@ export function withSignsOfProgress(
     flush: stop,
     cancel: stop,
   };
-  return events.pipeThrough(new TransformStream(transformer));
+  return answers.pipeThrough(new TransformStream(transformer));
 }

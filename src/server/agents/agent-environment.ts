@@ -1,6 +1,7 @@
 import { ANTHROPIC_ENV_KEYS, DEFAULT_ENV_STRATEGY } from "#harness/anthropic-env.ts";
 import type { HarnessRegistry } from "#harness/registry.ts";
 import type { AgentDescriptor } from "#harness-contract/agents.ts";
+import type { PluginVariables } from "#harness-contract/plugins.ts";
 import type { ModelSettings } from "#service-api/models.ts";
 
 /**
@@ -20,7 +21,10 @@ export interface ActivePlugin {
   /** The program that it drives. */
   program: string | null;
   /** Changes with the skills and specialists that it has installed; null when there are none. */
-  assets: string | null;
+  assets: number | null;
+  /** Sign-ins may bring other tools and models. */
+  authorized: boolean;
+  variables: PluginVariables;
 }
 
 /**

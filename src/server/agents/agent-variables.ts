@@ -1,4 +1,6 @@
+import { delimiter } from "node:path";
 import { FILE_HISTORY_ORIGIN_ENV } from "#harness/file-history-plugin.ts";
+import type { PluginVariables } from "#harness-contract/plugins.ts";
 import { AUTH_ENV_FIELDS } from "#service-api/models.ts";
 
 /** Meant for the service alone. A web server that an agent starts would take the service's port for its own. */
@@ -14,6 +16,7 @@ const SERVICE_VARIABLES = [
 export function agentVariables(
   surroundings: NodeJS.ProcessEnv,
   own: Record<string, string>,
+  ofPlugins: readonly PluginVariables[],
   serviceOrigin: string,
 ): NodeJS.ProcessEnv {
   const env = { ...surroundings };
@@ -23,5 +26,8 @@ export function agentVariables(
   // Otherwise Claude Code's settings files come before the variables: its own, which holds what the program was started
   // with, and that of the project, which anybody may have written. The key would go to whatever provider they name.
   if (AUTH_ENV_FIELDS.some((name) => own[name] || env[name])) env.CLAUDE_CODE_PROVIDER_MANAGED_BY_HOST = "1";
-  return { ...env, ...own, [FILE_HISTORY_ORIGIN_ENV]: serviceOrigin };
+  Object.assign(env, own, ...ofPlugins.map((plugin) => plugin.env));
+  const folders = ofPlugins.flatMap(({ pathPrependDir }) => pathPrependDir ?? []);
+  if (folders.length > 0) env.PATH = [...folders, env.PATH].filter(Boolean).join(delimiter);
+  return { ...env, [FILE_HISTORY_ORIGIN_ENV]: serviceOrigin };
 }

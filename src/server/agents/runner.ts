@@ -113,9 +113,10 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
       skillsDir: paths.pluginSkillsDir(id),
       agentsDir: paths.pluginAgentsDir(id),
     }));
-    const { models } = options.environment();
+    const { models, plugins } = options.environment();
     const own = harnesses.buildEnv(agent, models, { orvekDir, agentAssetsList }, log);
-    return agentVariables(process.env, own, options.origin());
+    const ofPlugins = plugins.map(({ variables }) => variables);
+    return agentVariables(process.env, own, ofPlugins, options.origin());
   }
 
   function metaOf(agent: AgentDescriptor) {

@@ -1,15 +1,19 @@
+import type { ServerResponse } from "node:http";
 import type { HttpBindings } from "@hono/node-server";
 import { Hono } from "hono";
 import { CONVERSATION_HEADER, pluginsMcpMountPath } from "#harness/tool-servers/entry.ts";
 import { ServiceFailure } from "#harness-contract/failures.ts";
-import type { HarnessPlugin } from "#harness-contract/plugins.ts";
+import type { HarnessPlugin, StdioMcpServerEntry } from "#harness-contract/plugins.ts";
 import type { ToolServer } from "../agents/port.ts";
 import type { ToolServerRequest } from "../agents/runner.ts";
 import type { Log } from "../process/log.ts";
+import type { Plugins } from "./plugins.ts";
 
 export interface PluginHostOptions<Ports> {
-  plugins: readonly HarnessPlugin<Ports>[];
+  catalogue: readonly HarnessPlugin<Ports>[];
+  plugins: Pick<Plugins, "active" | "binaryPath" | "bundleInstalled" | "hooksOf">;
   ports: Ports;
+  orvekDir: string;
   /** The service's address as agents reach it. */
   origin(): string;
   /** What the conversation was made with. */
@@ -21,45 +25,95 @@ export interface PluginHostOptions<Ports> {
 
 export type PluginHost = ReturnType<typeof createPluginHost>;
 
-/** Gives the plug-ins their place in the service. */
+/** Gives the plug-ins their place in the service. One that fails takes nothing else with it. */
 export function createPluginHost<Ports>({
+  catalogue,
   plugins,
   ports,
+  orvekDir,
   origin,
   extraOf,
   onToolCall,
   log,
 }: PluginHostOptions<Ports>) {
-  const toolServers = plugins.flatMap(({ id, toolMcp }) => (toolMcp ? [{ id, ...toolMcp }] : []));
-  /** Ids of plug-ins that could not be started. */
+  /** Ids of plug-ins whose tool servers could not be started. */
   const broken = new Set<string>();
+  const callsInFlight = new Map<string, Set<ServerResponse>>();
+  /** What has to be ended with the service. */
+  const ends: (() => void | Promise<void>)[] = [];
 
-  /** One that fails takes nothing else with it. */
-  function mount(id: string, create: () => Hono): Hono {
+  /** Of a plug-in that can't do something, the others still can. */
+  function attempt<T>(id: string, event: string, work: () => T): T | undefined {
     try {
-      return create();
+      return work();
     } catch (error) {
-      log.error({ plugin: id, error }, "plugin.notMounted");
-      broken.add(id);
-      return new Hono().all("*", () => {
-        throw new ServiceFailure(503, `The plug-in ${id} could not be started. The service's log tells why.`);
-      });
+      log.error({ plugin: id, error }, event);
+      return undefined;
     }
+  }
+
+  function mount(id: string, create: () => Hono): Hono {
+    const app = attempt(id, "plugin.notMounted", create);
+    if (app) return app;
+    broken.add(id);
+    return new Hono().all("*", () => {
+      throw new ServiceFailure(503, `The plug-in ${id} could not be started. The service's log tells why.`, {
+        code: "plugin_broken",
+        values: { plugin: id },
+      });
+    });
+  }
+
+  function routeTableOf({ id, manage }: HarnessPlugin<Ports>): Hono {
+    const table = manage?.routes?.({
+      ports,
+      orvekDir,
+      binaryPath: () => plugins.binaryPath(id),
+      bundleInstalled: async () => plugins.bundleInstalled(id),
+      warn: (message, detail) => log.warn({ plugin: id, detail }, message),
+      hooks: plugins.hooksOf(id),
+    });
+    if (table?.dispose) ends.push(() => table.dispose?.());
+    return table?.app ?? new Hono();
+  }
+
+  /** Those that agents get something from now, in the catalogue's order. */
+  function active() {
+    const states = new Map(plugins.active().map((plugin) => [plugin.id, plugin]));
+    return catalogue.flatMap((plugin) => {
+      const state = states.get(plugin.id);
+      return state && !broken.has(plugin.id) ? [{ ...plugin, program: state.program }] : [];
+    });
   }
 
   return {
     routes(): Hono<{ Bindings: HttpBindings }> {
       const app = new Hono<{ Bindings: HttpBindings }>();
       app.post(`${pluginsMcpMountPath(":segment")}/mcp`, async (c, next) => {
-        const goOn = onToolCall(c.req.header(CONVERSATION_HEADER) ?? "");
-        c.env.outgoing.once("close", goOn);
+        const conversationId = c.req.header(CONVERSATION_HEADER) ?? "";
+        const { outgoing } = c.env;
+        const calls = callsInFlight.get(conversationId) ?? new Set();
+        callsInFlight.set(conversationId, calls.add(outgoing));
+        const goOn = onToolCall(conversationId);
+        outgoing.once("close", () => {
+          goOn();
+          calls.delete(outgoing);
+          if (calls.size === 0) callsInFlight.delete(conversationId);
+        });
         await next();
       });
-      for (const { id, mountSegment, createRoute } of toolServers) {
-        app.route(
-          pluginsMcpMountPath(mountSegment),
-          mount(id, () => createRoute(ports)),
-        );
+      for (const plugin of catalogue) {
+        const { id, manage, toolMcp } = plugin;
+        if (toolMcp)
+          app.route(
+            pluginsMcpMountPath(toolMcp.mountSegment),
+            mount(id, () => toolMcp.createRoute(ports)),
+          );
+        if (manage?.routes)
+          app.route(
+            `/api/plugins/${id}`,
+            mount(id, () => routeTableOf(plugin)),
+          );
       }
       return app;
     },
@@ -73,7 +127,42 @@ export function createPluginHost<Ports>({
         warn: (message: string) => log.warn({ conversation: conversationId }, message),
         extra: extraOf(conversationId),
       };
-      return toolServers.filter(({ id }) => !broken.has(id)).flatMap(({ inject }) => inject(context));
+      const present = active();
+      return [
+        ...present.flatMap(({ toolMcp }) => toolMcp?.inject(context) ?? []),
+        ...present.flatMap(({ buildMcp, program }) =>
+          buildMcp && program ? buildMcp(program).map(startedByAgent) : [],
+        ),
+      ];
+    },
+
+    /** What plug-ins have to say to a conversation's agent before its next prompt. */
+    reminders: (conversationId: string): string[] =>
+      active().flatMap(
+        ({ id, promptContext }) =>
+          attempt(id, "plugin.noPromptContext", () => promptContext?.({ conversationId, ports })) ?? [],
+      ),
+
+    /** Not every agent says that it no longer waits for its tools when it is stopped. */
+    endCalls(conversationId: string): void {
+      for (const call of callsInFlight.get(conversationId) ?? []) call.destroy();
+    },
+
+    startDaemons(): void {
+      for (const { id, daemon } of catalogue) {
+        const end = daemon && attempt(id, "plugin.daemonNotStarted", () => daemon.start(ports));
+        if (end) ends.push(end);
+      }
+    },
+
+    async close(): Promise<void> {
+      const ended = await Promise.allSettled(ends.map(async (end) => end()));
+      for (const end of ended)
+        if (end.status === "rejected") log.error({ error: end.reason }, "plugin.notEnded");
     },
   };
+}
+
+function startedByAgent({ env, ...server }: StdioMcpServerEntry): ToolServer {
+  return { ...server, env: Object.entries(env).map(([name, value]) => ({ name, value })) };
 }

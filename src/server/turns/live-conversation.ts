@@ -39,6 +39,8 @@ export interface LiveConversationOptions
   inactivityLimitMs: number;
   initialStatus: ConversationStatus;
   remindersFor(news: AgentNews): string[];
+  /** The running turn was ended by somebody else than the agent. */
+  onStopped(): void;
   onStatus(status: ConversationStatus, userText: string): void;
   onTitle(title: string): void;
 }
@@ -262,6 +264,7 @@ export class LiveConversation {
 
   #finish(turn: Turn, end: TurnEnd): TurnEnd {
     const wasStopped = turn.isStopping;
+    if (wasStopped) this.#options.onStopped();
     turn.clock.stop();
     turn.isStopping = true;
     this.#requests.withdrawAll();

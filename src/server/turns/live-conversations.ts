@@ -27,6 +27,10 @@ export interface LiveConversationsOptions {
   /** Undefined when the agent was deleted. */
   findAgent(id: string | undefined): AgentDescriptor | undefined;
   environmentOf(agent: AgentDescriptor): string;
+  /** What plug-ins want the agent to know before its next prompt. */
+  pluginReminders(conversationId: string): string[];
+  /** A turn was ended from outside. */
+  onStopped(conversationId: string): void;
   events: GlobalEventHub;
   inactivityLimitMs: number;
   log: Log;
@@ -165,7 +169,7 @@ export class LiveConversations {
 
   #open({ id, number, status, extra }: StoredConversation): LiveConversation {
     const { conversations, events, folderTrust, log, turns, transcripts, saver, fileHistory } = this.#options;
-    const { runner, environmentOf, inactivityLimitMs } = this.#options;
+    const { runner, environmentOf, pluginReminders, onStopped, inactivityLimitMs } = this.#options;
     const name = () => conversations.find(id)?.name ?? "";
     return new LiveConversation({
       runner,
@@ -189,7 +193,11 @@ export class LiveConversations {
           log.warn({ conversation: id, error }, "folder.trustNotKept");
         }
       },
-      remindersFor: (news) => this.#reminders(number, JSON.parse(extra).cronTz, news),
+      remindersFor: (news) => [
+        ...this.#reminders(number, JSON.parse(extra).cronTz, news),
+        ...pluginReminders(id),
+      ],
+      onStopped: () => onStopped(id),
       onStatus: (present, userText) =>
         events.send("conversation_status_changed", {
           conversationId: id,
