@@ -67,7 +67,11 @@ const PARTS: Part[] = [
     name: "service",
     from: ["src"],
     to: SERVICE,
-    make: () => bundleScripts("src/server", ["index"], SERVICE),
+    make: async () => {
+      await rm(SERVICE, { recursive: true, force: true });
+      await bundleScripts("src/server", ["index"], SERVICE);
+      (await import("./bundle.ts")).placePluginAssets(SERVICE);
+    },
   },
   {
     name: "native",

@@ -1,4 +1,6 @@
 /** How every script of the built program is made. */
+import { cpSync, globSync } from "node:fs";
+import { join } from "node:path";
 import { type BuildOptions, build } from "esbuild";
 
 export async function bundle(options: BuildOptions): Promise<void> {
@@ -14,4 +16,11 @@ export async function bundle(options: BuildOptions): Promise<void> {
     logLevel: "warning",
     ...options,
   });
+}
+
+/** Places what plug-ins teach agents beside the service's script, where it looks for it. */
+export function placePluginAssets(folder: string): void {
+  const sources = join(import.meta.dirname, "..", "src");
+  for (const assets of globSync("plugins/*/{skills,agents}", { cwd: sources }))
+    cpSync(join(sources, assets), join(folder, assets), { recursive: true });
 }

@@ -1,6 +1,7 @@
 import type { HarnessPlugin } from "#harness-contract/plugins.ts";
 import { questionPlugin } from "#plugins/question/plugin.ts";
+import { toolUniversePlugin } from "#plugins/tooluniverse/plugin.ts";
 import type { PluginPorts } from "./ports.ts";
 
 /** Every plug-in, in the order in which they are offered. */
-export const builtinHarnessPlugins: HarnessPlugin<PluginPorts>[] = [questionPlugin];
+export const builtinHarnessPlugins: HarnessPlugin<PluginPorts>[] = [questionPlugin, toolUniversePlugin];
