@@ -68,6 +68,13 @@ export const failures = defineLocaleBundle({
     provider_web_page: "There is a web page at this address, no model provider. Check the address.",
     provider_no_list: "The provider sent no list of models. It said {{words}}",
 
+    plugin_unknown: "There is no such plug-in.",
+    plugin_always_on: "This plug-in is always on.",
+    plugin_broken: "The plug-in {{plugin}} could not be started. The service's log tells why.",
+    plugin_program_missing: "The program that this plug-in drives isn't installed.",
+    plugin_skills_not_installed: "The skills could not be installed. The service's log tells why.",
+    plugin_skills_not_removed: "The skills could not be removed. The service's log tells why.",
+
     git_missing: "Git is not installed on this machine.",
     git_failed: "Git has failed.",
     git_slow: "Git was not done within {{seconds}} seconds.",
@@ -141,6 +148,13 @@ export const failures = defineLocaleBundle({
     provider_moved: "服务商要求转到 {{address}}，请检查地址。",
     provider_web_page: "该地址是网页，不是模型服务，请检查地址。",
     provider_no_list: "服务商没有返回模型列表。对方回答：{{words}}",
+
+    plugin_unknown: "没有这个插件。",
+    plugin_always_on: "该插件始终启用。",
+    plugin_broken: "无法启动插件 {{plugin}}，原因请查看后台服务的日志。",
+    plugin_program_missing: "该插件所需的程序尚未安装。",
+    plugin_skills_not_installed: "无法安装技能，原因请查看后台服务的日志。",
+    plugin_skills_not_removed: "无法移除技能，原因请查看后台服务的日志。",
 
     git_missing: "本机未安装 Git。",
     git_failed: "Git 执行失败。",
