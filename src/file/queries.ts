@@ -48,13 +48,23 @@ export function useFileChanges() {
   }
 
   return {
-    /** Keeps the folder. */
-    rename(path: string, newName: string) {
+    /** Keeps the folder. Answers the new path if there is one. */
+    async rename(path: string, newName: string): Promise<string | undefined> {
       const name = newName.trim();
       const folder = parentOf(path);
       const target = folder ? `${folder}/${name}` : name;
-      if (!name || target === path) return Promise.resolve(true);
-      return change(t("renameFailed"), () => files.rename(path, target), path);
+      if (!name || target === path) return undefined;
+      const isDone = await change(t("renameFailed"), () => files.rename(path, target), path);
+      return isDone ? target : undefined;
+    },
+    /** Into the root, one after the other; what fails is told and holds up none of the others. */
+    async upload(chosen: readonly File[]) {
+      for (const file of chosen) {
+        const { name } = file;
+        const send = async () => files.upload?.(name, file);
+        if (await change(t("uploadFailed", { name }), send, name))
+          toast.success(t("uploadSuccess", { name }));
+      }
     },
     remove: (path: string) => change(t("deleteFailed"), () => files.remove(path), path),
     async download(path: string, name: string) {

@@ -135,11 +135,20 @@ export interface MenuItemProps extends RowProps {
   checked?: boolean;
   /** Leaves the menu open after a click */
   keepOpen?: boolean;
+  /** Keys that do the same anywhere on the page, for assistive technology: "Meta+K" */
+  keyShortcut?: string;
   /** More about the entry, in a card that opens beside it and may hold controls */
   details?: ReactNode;
 }
 
-export function MenuItem({ onSelect, checked, keepOpen = false, details, ...row }: MenuItemProps) {
+export function MenuItem({
+  onSelect,
+  checked,
+  keepOpen = false,
+  keyShortcut,
+  details,
+  ...row
+}: MenuItemProps) {
   const entry = useRef<HTMLElement>(null);
   const isOpen = useContext(IsOpen);
 
@@ -161,6 +170,7 @@ export function MenuItem({ onSelect, checked, keepOpen = false, details, ...row 
       closeOnClick={!keepOpen}
       disabled={row.disabled || Boolean(row.disabledReason)}
       aria-current={checked || undefined}
+      aria-keyshortcuts={keyShortcut}
       aria-description={row.disabledReason || undefined}
       className={rowLook(row)}
     >

@@ -1,17 +1,19 @@
 import { useParams } from "@tanstack/react-router";
-import { lazy, type ReactNode, Suspense, useEffect } from "react";
+import { lazy, type ReactNode, Suspense, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { useStreamingFileText } from "#agent/view/streaming-file-text.ts";
-import { selectViewerVisible, useFileViewerStore } from "#file/viewer/file-viewer-store.ts";
+import {
+  selectActiveViewerTarget,
+  selectViewerVisible,
+  useFileViewerStore,
+} from "#file/viewer/file-viewer-store.ts";
+import { fileViewerTabTitle } from "#file/viewer/tab-look.ts";
 import { STORAGE_KEYS } from "#service-client/storage-keys.ts";
 import { useNarrowWindow } from "#ui/narrow-window.ts";
 import { ResizableSplit } from "#ui/resizable-split.tsx";
 import { Sheet } from "#ui/sheet.tsx";
 import { useWorkspaceOnScreen } from "./workspace-on-screen.ts";
 
-const FileViewerPanel = lazy(async () => ({
-  default: (await import("#file/viewer/file-viewer-panel.tsx")).FileViewerPanel,
-}));
+const ViewerPane = lazy(async () => ({ default: (await import("./viewer-pane.tsx")).ViewerPane }));
 
 /** A page with the viewer at its right, or over it where there is no room. */
 export function BesideViewer({ children }: { children: ReactNode }) {
@@ -20,6 +22,10 @@ export function BesideViewer({ children }: { children: ReactNode }) {
   const { root, files } = useWorkspaceOnScreen();
   const isNarrow = useNarrowWindow();
   const { t } = useTranslation("agent");
+  const title = useFileViewerStore((state) => {
+    const target = selectActiveViewerTarget(state);
+    return target ? fileViewerTabTitle(target, t) : t("file.listLabel");
+  });
 
   useEffect(() => {
     const { setActiveConversation, setWorkspaceRoot } = useFileViewerStore.getState();
@@ -27,13 +33,9 @@ export function BesideViewer({ children }: { children: ReactNode }) {
     setWorkspaceRoot(root);
   }, [conversationId, root]);
 
-  const viewer = isVisible && (
+  const viewer = useIsViewerAlive() && (
     <Suspense>
-      <FileViewerPanel
-        fileSystemProvider={files}
-        workspaceRoot={root}
-        useStreamingFileText={useStreamingFileText}
-      />
+      <ViewerPane conversationId={conversationId} root={root} files={files} />
     </Suspense>
   );
   if (isNarrow)
@@ -42,7 +44,7 @@ export function BesideViewer({ children }: { children: ReactNode }) {
         {children}
         <Sheet
           side="bottom"
-          title={t("file.listLabel")}
+          title={title}
           hideTitle
           hideClose
           open={isVisible}
@@ -63,4 +65,13 @@ export function BesideViewer({ children }: { children: ReactNode }) {
       sideVisible={isVisible}
     />
   );
+}
+
+/** Once looked at, the viewer lives on out of sight for as long as it has tabs: pages in them keep their state. */
+function useIsViewerAlive(): boolean {
+  const isVisible = useFileViewerStore(selectViewerVisible);
+  const hasTabs = useFileViewerStore((state) => state.tabs.length > 0);
+  const [wasLookedAt, setWasLookedAt] = useState(isVisible);
+  if (isVisible && !wasLookedAt) setWasLookedAt(true);
+  return isVisible || (wasLookedAt && hasTabs);
 }

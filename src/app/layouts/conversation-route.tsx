@@ -5,7 +5,8 @@ import { useTranslation } from "react-i18next";
 import { useActiveConversation } from "#agent/queries/active-conversation.ts";
 import { AgentConnectionIndicator } from "#agent/view/agent-connection-indicator.tsx";
 import { ConversationPage } from "#agent/view/conversation-page.tsx";
-import { useHasPanelContent, WorkspaceSidePanel } from "#agent/view/side-panel/workspace-side-panel.tsx";
+import { useHasPanelContent } from "#agent/view/side-panel/conversation-lists.ts";
+import { WorkspaceSidePanel } from "#agent/view/side-panel/workspace-side-panel.tsx";
 import { selectViewerVisible, useFileViewerStore } from "#file/viewer/file-viewer-store.ts";
 import { useConversation } from "#service-client/queries/conversations.ts";
 import { IconButton } from "#ui/icon-button.tsx";
@@ -20,7 +21,8 @@ export function ConversationRoute() {
   const { conversationId } = getRouteApi("/frame/conversation/$conversationId").useParams();
   const { t } = useTranslation("web");
   const { data: conversation } = useConversation(conversationId);
-  const hasInfo = useHasPanelContent(conversationId);
+  const projectFolder = conversation?.extra.workspaceId ? conversation.extra.workspace : undefined;
+  const hasInfo = useHasPanelContent(conversationId) || Boolean(projectFolder);
   const info = useSessionInfoPanel();
   useActiveConversation(conversationId);
   return (
@@ -55,9 +57,10 @@ export function ConversationRoute() {
           {hasInfo && info.open && (
             <WorkspaceSidePanel
               conversationId={conversationId}
+              cwd={projectFolder}
               className={
                 info.floats
-                  ? "absolute top-14 right-2 z-1 max-h-2/3 rounded-xl bg-popover shadow-md transition-[translate] duration-150 starting:translate-x-full"
+                  ? "absolute top-14 right-2 z-1 h-2/3 rounded-xl bg-popover shadow-md transition-[translate] duration-150 starting:translate-x-full"
                   : "border-l"
               }
             />

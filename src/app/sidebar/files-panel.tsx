@@ -27,7 +27,7 @@ export function FilesPanel({
   const queryClient = useQueryClient();
   const isFetching = useIsFetching({ queryKey: fsQueryKeys.root }) > 0;
   const { files: collapsed, onToggleFiles } = usePanelCollapse();
-  const { openFile, closeFileTab } = useFileViewerStore.getState();
+  const { openFile, renameFileTab, closeFileTab } = useFileViewerStore.getState();
   const shown = useFileViewerStore(selectActiveViewerTarget);
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-2 pt-3.5">
@@ -55,7 +55,7 @@ export function FilesPanel({
             key={root}
             selectedPath={shown?.kind === "file" ? toWorkspaceRelative(shown.path, root) : undefined}
             onSelectFile={openFile}
-            onDeleted={closeFileTab}
+            actions={{ onRenamed: renameFileTab, onDeleted: closeFileTab }}
           />
         </FileSystemScope>
       </CollapsibleSection>

@@ -18,19 +18,29 @@ import { VirtualRows, type VirtualRowsHandle } from "#ui/virtual-rows.tsx";
 import { fileIconFor } from "../file-kinds.ts";
 import { useFileChanges, useFileSearch } from "../queries.ts";
 import { type FileTreeRow, useFileTreeRows } from "./file-tree-rows.ts";
+import { UploadButton } from "./upload-button.tsx";
 
 const ROW_HEIGHT_PX = 24;
 const STEP_PX = 14;
+
+/** What can be done to a file besides opening it. */
+export interface FileRowActions {
+  onAddToConversation?(file: FileMatch): void;
+  /** Told afterwards; a folder takes everything below it along. */
+  onRenamed(path: string, newPath: string): void;
+  onDeleted(path: string): void;
+}
 
 /** The files of the scope: their tree, or what a search finds among them. */
 export function FileBrowser({
   selectedPath,
   onSelectFile,
-  onDeleted,
+  actions,
 }: {
   selectedPath?: string;
   onSelectFile(path: string): void;
-  onDeleted(path: string): void;
+  /** Without them the files are there to choose from. */
+  actions?: FileRowActions;
 }) {
   const { t } = useTranslation("file");
   const [search, setSearch] = useState("");
@@ -43,21 +53,29 @@ export function FileBrowser({
 
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-1.5">
-      <SearchField
-        value={search}
-        onValueChange={setSearch}
-        placeholder={t("searchPlaceholder")}
-        aria-label={t("searchPlaceholder")}
-      />
+      <div className="flex shrink-0 items-center gap-1">
+        <SearchField
+          value={search}
+          onValueChange={setSearch}
+          placeholder={t("searchPlaceholder")}
+          aria-label={t("searchPlaceholder")}
+          className="flex-1"
+        />
+        <UploadButton />
+      </div>
       {rows.length > 0 ? (
         <Rows
           rows={rows}
           selectedPath={selectedPath}
           showsPaths={isSearching}
-          onOpen={(entry) =>
-            entry.kind === "dir" && !isSearching ? tree.toggle(entry.path) : onSelectFile(entry.path)
-          }
-          onDeleted={onDeleted}
+          onOpen={(entry) => {
+            if (entry.kind === "file") return onSelectFile(entry.path);
+            if (!isSearching) return tree.toggle(entry.path);
+            // A folder that was found shows what is in it.
+            tree.reveal(entry.path);
+            setSearch("");
+          }}
+          actions={actions}
         />
       ) : isSearching ? (
         <EmptyState title={t(found.isFetching || !found.data ? "searching" : "noMatch")} />
@@ -79,13 +97,13 @@ function Rows({
   selectedPath,
   showsPaths,
   onOpen,
-  onDeleted,
+  actions,
 }: {
   rows: FileTreeRow[];
   selectedPath?: string;
   showsPaths: boolean;
   onOpen(entry: FileMatch): void;
-  onDeleted(path: string): void;
+  actions?: FileRowActions;
 }) {
   const { t } = useTranslation("agent");
   const changes = useFileChanges();
@@ -131,7 +149,13 @@ function Rows({
       cancelLabel: t("file:common.cancel"),
       confirmLabel: t("file:common.confirmDelete"),
     });
-    if (isSure && (await changes.remove(path))) onDeleted(path);
+    if (isSure && (await changes.remove(path))) actions?.onDeleted(path);
+  }
+
+  async function rename(path: string, name: string) {
+    setRenaming(undefined);
+    const newPath = await changes.rename(path, name);
+    if (newPath !== undefined) actions?.onRenamed(path, newPath);
   }
 
   return (
@@ -166,10 +190,7 @@ function Rows({
                   aria-label={t("file:rename")}
                   onValueChange={(name) => setRenaming({ ...renaming, name })}
                   onCancel={() => setRenaming(undefined)}
-                  onCommit={() => {
-                    setRenaming(undefined);
-                    void changes.rename(entry.path, renaming.name);
-                  }}
+                  onCommit={() => void rename(entry.path, renaming.name)}
                 />
               </div>
             );
@@ -210,32 +231,39 @@ function Rows({
                 />
                 <TruncatedText tooltipSide="right">{showsPaths ? entry.path : entry.name}</TruncatedText>
               </button>
-              <span className="absolute right-1 flex opacity-0 focus-within:opacity-100 group-hover/file:opacity-100 has-data-popup-open:opacity-100">
-                <Menu
-                  align="end"
-                  trigger={
-                    <IconButton
-                      icon={Ellipsis}
-                      size="2xs"
-                      label={t("file:moreActions")}
-                      tabIndex={index === reachable ? 0 : -1}
-                    />
-                  }
-                >
-                  {entry.kind === "file" && (
-                    <MenuItem onSelect={() => void changes.download(entry.path, entry.name)}>
-                      {t("file:download")}
+              {actions && (
+                <span className="absolute right-1 flex opacity-0 focus-within:opacity-100 group-hover/file:opacity-100 has-data-popup-open:opacity-100">
+                  <Menu
+                    align="end"
+                    trigger={
+                      <IconButton
+                        icon={Ellipsis}
+                        size="2xs"
+                        label={t("file:moreActions")}
+                        tabIndex={index === reachable ? 0 : -1}
+                      />
+                    }
+                  >
+                    {actions.onAddToConversation && (
+                      <MenuItem onSelect={() => actions.onAddToConversation?.(entry)}>
+                        {t("file:addToConversation")}
+                      </MenuItem>
+                    )}
+                    {entry.kind === "file" && (
+                      <MenuItem onSelect={() => void changes.download(entry.path, entry.name)}>
+                        {t("file:download")}
+                      </MenuItem>
+                    )}
+                    <MenuItem onSelect={() => setRenaming({ path: entry.path, name: entry.name })}>
+                      {t("file:rename")}
                     </MenuItem>
-                  )}
-                  <MenuItem onSelect={() => setRenaming({ path: entry.path, name: entry.name })}>
-                    {t("file:rename")}
-                  </MenuItem>
-                  <MenuSeparator />
-                  <MenuItem tone="destructive" onSelect={() => void remove(entry)}>
-                    {t("file:delete")}
-                  </MenuItem>
-                </Menu>
-              </span>
+                    <MenuSeparator />
+                    <MenuItem tone="destructive" onSelect={() => void remove(entry)}>
+                      {t("file:delete")}
+                    </MenuItem>
+                  </Menu>
+                </span>
+              )}
             </div>
           );
         }}

@@ -31,6 +31,15 @@ export function useFileTreeRows() {
         if (!next.delete(path)) next.add(path);
         return next;
       }),
+    /** Opens the folder and all that it lies in. */
+    reveal: (path: string) =>
+      setExpanded(
+        (open) =>
+          new Set([
+            ...open,
+            ...path.split("/").map((_, depth, steps) => steps.slice(0, depth + 1).join("/")),
+          ]),
+      ),
   };
 }
 

@@ -1,37 +1,36 @@
-import { FileDiff, Globe, Maximize2, Minimize2, PanelRightClose } from "lucide-react";
+import { FileSearch, Globe, Maximize2, Minimize2, PanelRightClose } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
-import { DiffCard } from "#rich-text/diff/diff-card.tsx";
-import { Markdown } from "#rich-text/markdown/markdown.tsx";
-import { pathName } from "#rich-text/path-name.ts";
 import { useAppConfig } from "#service-client/app-config.tsx";
-import type { FileSystemProvider } from "#service-client/file-system.ts";
 import { classNames } from "#ui/class-names.ts";
-import { EmptyState } from "#ui/empty-state.tsx";
 import { IconButton } from "#ui/icon-button.tsx";
-import { type StripTab, TabStrip } from "#ui/tab-strip.tsx";
-import { fileIconFor } from "../file-kinds.ts";
+import { TabStrip } from "#ui/tab-strip.tsx";
+import { FilePickerDialog } from "../browser/file-picker-dialog.tsx";
 import { FileSystemScope } from "../file-system.ts";
-import { FilePreview } from "../preview/file-preview.tsx";
-import { toWorkspaceRelative } from "../workspace-path.ts";
-import { BrowserTab } from "./browser-tab.tsx";
-import { type FileViewerTab, useFileViewerStore } from "./file-viewer-store.ts";
-import type { FileViewerTarget } from "./viewer-target.ts";
+import { useFileViewerStore } from "./file-viewer-store.ts";
+import { NewTabList, NewTabMenu, type NewTabSource, useNewTabShortcuts } from "./new-tab.tsx";
+import { TabContent, type TabServices } from "./tab-content.tsx";
+import { fileViewerTabTitle, viewerTabIcon } from "./tab-look.ts";
 
-export interface FileViewerPanelProps {
-  fileSystemProvider: FileSystemProvider | null;
-  workspaceRoot: string | null;
-  /** What a running tool call has written of a file so far. */
-  useStreamingFileText(toolCallId: string | undefined): string | undefined;
+export interface FileViewerPanelProps extends TabServices {
+  /** What can be opened besides files and web pages. */
+  newTabSources?: NewTabSource[];
 }
 
 /** Files, pages and changes beside the conversation, each in a tab. */
-export function FileViewerPanel(props: FileViewerPanelProps) {
+export function FileViewerPanel({ newTabSources = [], ...services }: FileViewerPanelProps) {
   const { t } = useTranslation("agent");
-  const { renderWebPage } = useAppConfig();
-  const { tabs, activeTabId, setActiveTab, closeTab, close, openWebPage } = useFileViewerStore();
+  const { sidebarTriggerOffsetClassName } = useAppConfig();
+  const { tabs, activeTabId, visible, setActiveTab, closeTab, close, openFile } = useFileViewerStore();
+  const pluginAppEpochs = useFileViewerStore((state) => state.pluginAppEpochs);
   const [isFullscreen, setFullscreen] = useState(false);
+  const [isPicking, setPicking] = useState(false);
   const active = tabs.find(({ id }) => id === activeTabId) ?? tabs[0];
+  const sources = [
+    ...useBuiltInSources(services.fileSystemProvider !== null, () => setPicking(true)),
+    ...newTabSources,
+  ];
+  useNewTabShortcuts(sources, visible);
   return (
     <aside
       aria-label={t("file.listLabel")}
@@ -42,24 +41,18 @@ export function FileViewerPanel(props: FileViewerPanelProps) {
     >
       <div className="flex h-12 shrink-0 items-center gap-1 border-b px-2.5">
         <TabStrip
-          className="flex-1"
+          className={classNames("flex-1", isFullscreen && sidebarTriggerOffsetClassName)}
           aria-label={t("file.listLabel")}
-          tabs={tabs.map(({ id, target }) => describe(id, target, t("file.browserBlankTitle")))}
+          tabs={tabs.map(({ id, target }) => ({
+            id,
+            title: fileViewerTabTitle(target, t),
+            icon: viewerTabIcon(target),
+          }))}
           activeId={active?.id ?? null}
           onSelect={setActiveTab}
           onClose={closeTab}
           closeLabel={t("file.closeTab")}
-          end={
-            renderWebPage && (
-              <IconButton
-                icon={Globe}
-                size="xs"
-                label={t("file.newTabBrowser")}
-                tooltipSide="bottom"
-                onClick={() => openWebPage("")}
-              />
-            )
-          }
+          end={<NewTabMenu sources={sources} />}
         />
         <IconButton
           icon={isFullscreen ? Minimize2 : Maximize2}
@@ -77,64 +70,52 @@ export function FileViewerPanel(props: FileViewerPanelProps) {
           onClick={close}
         />
       </div>
-      <FileSystemScope value={props.fileSystemProvider}>
-        {active ? (
-          <TabContent key={active.id} tab={active} {...props} />
-        ) : (
-          <EmptyState title={t("git.empty")} className="m-auto" />
+      <FileSystemScope value={services.fileSystemProvider}>
+        {tabs.length === 0 && <NewTabList sources={sources} />}
+        <div className="relative min-h-0 flex-1 empty:hidden">
+          {tabs.map((tab) => {
+            const isActive = tab === active;
+            const isPluginApp = tab.target.kind === "pluginUri";
+            // A plug-in's page would lose what the user has done in it.
+            if (!isActive && !isPluginApp) return null;
+            return (
+              <div
+                key={isPluginApp ? `${tab.id}:${pluginAppEpochs[tab.id] ?? 0}` : tab.id}
+                inert={!isActive}
+                className={classNames("absolute inset-0 flex flex-col", !isActive && "invisible")}
+              >
+                <TabContent tab={tab} {...services} />
+              </div>
+            );
+          })}
+        </div>
+        {services.fileSystemProvider && (
+          <FilePickerDialog open={isPicking} onOpenChange={setPicking} onPick={openFile} />
         )}
       </FileSystemScope>
     </aside>
   );
 }
 
-function TabContent({
-  tab: { id, target },
-  fileSystemProvider,
-  workspaceRoot,
-  useStreamingFileText,
-}: FileViewerPanelProps & { tab: FileViewerTab }) {
-  const written = useStreamingFileText(target.kind === "file" ? target.streamingToolCallId : undefined);
-  switch (target.kind) {
-    case "file":
-      return (
-        fileSystemProvider && (
-          <FilePreview path={toWorkspaceRelative(target.path, workspaceRoot)} text={written} />
-        )
-      );
-    case "diff":
-      return (
-        <div className="flex min-h-0 flex-1 flex-col gap-3 overflow-auto p-3">
-          {target.files.flatMap(({ path, diffs }) =>
-            diffs.map((diff, index) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: a file's changes have no other name
-              <DiffCard key={`${path}:${index}`} path={path} {...diff} />
-            )),
-          )}
-        </div>
-      );
-    case "content":
-      return (
-        <div className="min-h-0 flex-1 overflow-auto px-6 py-4">
-          <Markdown text={target.text} incremental />
-        </div>
-      );
-    case "web":
-      return <BrowserTab id={id} target={target} />;
-    default:
-      return null;
-  }
-}
-
-function describe(id: string, target: FileViewerTarget, blank: string): StripTab {
-  switch (target.kind) {
-    case "file":
-      return { id, title: pathName(target.path), icon: fileIconFor(target.path) };
-    case "diff":
-      return { id, title: pathName(target.selectedPath), icon: FileDiff };
-    case "web":
-      return { id, title: target.title || target.url || blank, icon: Globe };
-    default:
-      return { id, title: "title" in target ? target.title : "" };
-  }
+function useBuiltInSources(hasFiles: boolean, pickFile: () => void): NewTabSource[] {
+  const { t } = useTranslation("agent");
+  const { renderWebPage } = useAppConfig();
+  return [
+    {
+      id: "file",
+      label: t("file.newTabFile"),
+      icon: FileSearch,
+      shortcut: { key: "f", shift: true },
+      disabledReason: hasFiles ? undefined : t("file.newTabNoWorkspace"),
+      onSelect: pickFile,
+    },
+    {
+      id: "web",
+      label: t("file.newTabBrowser"),
+      icon: Globe,
+      shortcut: { key: "b", shift: true },
+      disabledReason: renderWebPage ? undefined : t("file.newTabBrowserUnavailable"),
+      onSelect: () => useFileViewerStore.getState().openWebPage(""),
+    },
+  ];
 }

@@ -42,7 +42,9 @@ interface ViewerActions {
   selectSubAgent(toolCallId: string | null): void;
   setActiveTab(id: string): void;
   closeTab(id: string): void;
+  /** Also closes the tabs of what lay in the folder, if it was one. */
   closeFileTab(path: string): void;
+  renameFileTab(path: string, newPath: string): void;
   replaceTab(id: string, target: FileViewerTarget): void;
   setWebPageTitle(id: string, title: string): void;
   markAutoOpenedPlugin(pluginId: string): void;
@@ -119,7 +121,13 @@ export const useFileViewerStore = create<Viewer>()(
             if (activeTabId !== id) return { tabs: left };
             return { tabs: left, activeTabId: (left[index] ?? left[index - 1])?.id ?? null };
           }),
-        closeFileTab: (path) => get().closeTab(fileViewerTabId({ kind: "file", path }, get().workspaceRoot)),
+        closeFileTab(path) {
+          for (const { id } of tabsBelow(get(), path)) get().closeTab(id);
+        },
+        renameFileTab(path, newPath) {
+          for (const { id, rest } of tabsBelow(get(), path))
+            get().replaceTab(id, { kind: "file", path: newPath + rest });
+        },
         replaceTab: (id, target) => set((state) => replaceViewerTab(state, id, target)),
         setWebPageTitle: (id, title) =>
           set(({ tabs }) => {
@@ -159,6 +167,15 @@ export function selectActiveViewerTarget({ tabs, activeTabId }: ViewerState): Fi
 
 export function selectViewerVisible({ visible }: ViewerState): boolean {
   return visible;
+}
+
+/** The tab of the path and those of everything in it, each with what its own path has behind this one. */
+function tabsBelow({ tabs, workspaceRoot }: ViewerState, path: string): { id: string; rest: string }[] {
+  const start = fileViewerTabId({ kind: "file", path }, workspaceRoot);
+  return tabs.flatMap(({ id }) => {
+    const rest = id.slice(start.length);
+    return id.startsWith(start) && (rest === "" || rest.startsWith("/")) ? [{ id, rest }] : [];
+  });
 }
 
 function openViewerTab({ tabs, activeTabId, workspaceRoot }: ViewerState, target: FileViewerTarget) {

@@ -7,7 +7,16 @@ export interface EditedFileDiff {
   additions: number;
   deletions: number;
   /** Empty where the texts are too large to compare. */
-  diffs: { oldText: string; newText: string; firstLine?: number | null }[];
+  diffs: FileChange[];
+}
+
+export interface FileChange {
+  oldText: string;
+  newText: string;
+  /** Where in the file the texts begin; null when nobody knows. */
+  firstLine?: number | null;
+  /** Where the old text begins, if elsewhere. */
+  firstOldLine?: number;
 }
 
 /** What one tab beside the conversation shows. */

@@ -65,7 +65,7 @@ function SubAgentLabel({ view }: { view: ToolCallView }) {
 }
 
 /** A sub-agent's work, inside the card of the call that started it. */
-function SubCallFold({ subCalls, streaming }: { subCalls: TranscriptNode[]; streaming: boolean }) {
+export function SubCallFold({ subCalls, streaming }: { subCalls: TranscriptNode[]; streaming: boolean }) {
   return (
     <div className="flex flex-col gap-1">
       {subCalls.map((node) => (
