@@ -2,10 +2,10 @@ import { useSyncExternalStore } from "react";
 import type { ConversationMessage } from "#service-api/messages.ts";
 import { useMessageStore } from "./message-store.ts";
 
-const LOOK_EVERY_MS = 250;
+const LOOK_EVERY_MS = 100;
 
 /**
- * What `read` makes of a transcript, for whatever stands beside the conversation. It looks a few times a second, since an
+ * What `read` makes of a transcript, for whatever stands beside the conversation. It looks some times a second, since an
  * answer changes the transcript with every word. As long as nothing has changed for `read`, it must answer the same value.
  */
 export function useGlance<T>(

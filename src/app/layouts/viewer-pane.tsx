@@ -3,6 +3,7 @@ import { AppWindow } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { useStreamingFileText } from "#agent/view/streaming-file-text.ts";
 import { SubAgentFleetView } from "#agent/view/sub-agents/sub-agent-fleet-view.tsx";
+import { ViewerBridge } from "#agent/view/transcript/viewer-bridge.tsx";
 import { FileViewerPanel } from "#file/viewer/file-viewer-panel.tsx";
 import { useFileViewerStore } from "#file/viewer/file-viewer-store.ts";
 import type { NewTabSource } from "#file/viewer/new-tab.tsx";
@@ -28,7 +29,11 @@ export function ViewerPane({
       fileSystemProvider={files}
       workspaceRoot={root}
       useStreamingFileText={useStreamingFileText}
-      renderSubAgents={() => <SubAgentFleetView />}
+      renderSubAgents={() => (
+        <ViewerBridge>
+          <SubAgentFleetView />
+        </ViewerBridge>
+      )}
       renderPluginApp={({ route }) => (
         <EmbeddedPluginApp
           route={route}

@@ -1,6 +1,6 @@
-import { useState } from "react";
 import { DiffCard } from "#rich-text/diff/diff-card.tsx";
 import { DiffStat } from "#rich-text/diff/diff-stat.tsx";
+import { useLineComment } from "#rich-text/diff/line-comment.tsx";
 import { Disclosure, DisclosureChevron, DisclosurePanel, DisclosureTrigger } from "#ui/disclosure.tsx";
 import { Icon } from "#ui/icon.tsx";
 import { TruncatedText } from "#ui/truncated-text.tsx";
@@ -14,11 +14,11 @@ export function FileDiffPanel({ files, selectedPath }: { files: EditedFileDiff[]
 }
 
 function ChangedFile({ file, openAtFirst }: { file: EditedFileDiff; openAtFirst: boolean }) {
-  const [isOpen, setOpen] = useState(openAtFirst);
+  const onLineComment = useLineComment();
   const { path, name, additions, deletions, diffs } = file;
   const folder = path.slice(0, -name.length - 1);
   return (
-    <Disclosure open={isOpen} onOpenChange={setOpen} disabled={diffs.length === 0}>
+    <Disclosure defaultOpen={openAtFirst && diffs.length > 0} disabled={diffs.length === 0}>
       <DisclosureTrigger
         title={path}
         className="hover-fade -outline-offset-2 sticky top-0 z-1 flex h-9 w-full items-center gap-2 bg-background px-3 enabled:hover:bg-muted"
@@ -31,8 +31,17 @@ function ChangedFile({ file, openAtFirst }: { file: EditedFileDiff; openAtFirst:
       </DisclosureTrigger>
       <DisclosurePanel className="flex flex-col gap-2 px-3 pb-3">
         {diffs.map((diff, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the changes of a file have no other name
-          <DiffCard key={index} path={path} {...diff} bare />
+          <DiffCard
+            // biome-ignore lint/suspicious/noArrayIndexKey: the changes of a file have no other name
+            key={index}
+            path={path}
+            {...diff}
+            // Git has left out already what is far from any change.
+            contextLines={diff.firstOldLine === undefined ? undefined : Number.POSITIVE_INFINITY}
+            bare
+            whole
+            onLineComment={onLineComment}
+          />
         ))}
       </DisclosurePanel>
     </Disclosure>

@@ -33,11 +33,15 @@ interface DiffCardProps {
   contextLines?: number;
   /** Where in their file the texts begin; null when nobody knows, and then no line has a number. */
   firstLine?: number | null;
+  /** Where the old text begins, if elsewhere. */
+  firstOldLine?: number;
   textGrowing?: boolean;
   /** Leaves out name and counts where they stand right above the card. */
   bare?: boolean;
   /** For where buttons below must stay in sight. */
   short?: boolean;
+  /** As high as its lines; what is around it scrolls. */
+  whole?: boolean;
   /** A click on its name folds the card. */
   collapsible?: boolean;
   defaultCollapsed?: boolean;
@@ -52,15 +56,20 @@ export function DiffCard({
   language = languageFromPath(path),
   contextLines = DIFF_CONTEXT_LINES,
   firstLine = 1,
+  firstOldLine,
   textGrowing,
   bare = false,
   short = false,
+  whole = false,
   collapsible = false,
   defaultCollapsed = false,
   onLineComment,
 }: DiffCardProps) {
   const [before, after] = [oldText ?? "", newText ?? ""];
-  const rows = useMemo(() => buildDiffRows(before, after, firstLine ?? 1), [before, after, firstLine]);
+  const rows = useMemo(
+    () => buildDiffRows(before, after, firstLine ?? 1, firstOldLine),
+    [before, after, firstLine, firstOldLine],
+  );
   const [expansion, setExpansion] = useState({ rows, gaps: new Map<number, DiffExpansion>() });
   const gaps = expansion.rows === rows ? expansion.gaps : undefined;
   const folded = useMemo(() => foldDiffRows(rows, contextLines, gaps), [rows, contextLines, gaps]);
@@ -84,7 +93,7 @@ export function DiffCard({
   const content = (
     <div
       ref={scroller}
-      className={classNames("@container overflow-auto py-1", short ? "max-h-56" : "max-h-80")}
+      className={classNames("@container overflow-auto py-1", !whole && (short ? "max-h-56" : "max-h-80"))}
     >
       <Suspense fallback={<DiffBody {...body} />}>
         <ColouredDiffBody {...body} language={language} textGrowing={textGrowing} />

@@ -30,22 +30,40 @@ export const DIFF_CONTEXT_LINES = 3;
 
 /** A card, its line and the list of edited files all ask about the same change. */
 const RECENT_CHANGES = 16;
-let recentChanges: { oldText: string; newText: string; firstLine: number; rows: DiffRow[] }[] = [];
+let recentChanges: {
+  oldText: string;
+  newText: string;
+  firstLine: number;
+  firstOldLine: number;
+  rows: DiffRow[];
+}[] = [];
 
-/** `firstLine` is the one with which both texts begin in their file. */
-export function buildDiffRows(oldText: string, newText: string, firstLine = 1): DiffRow[] {
+/** The texts may be pieces: then the lines are those with which they begin in their file. */
+export function buildDiffRows(
+  oldText: string,
+  newText: string,
+  firstLine = 1,
+  firstOldLine = firstLine,
+): DiffRow[] {
   const known = recentChanges.find(
-    (each) => each.oldText === oldText && each.newText === newText && each.firstLine === firstLine,
+    (each) =>
+      each.oldText === oldText &&
+      each.newText === newText &&
+      each.firstLine === firstLine &&
+      each.firstOldLine === firstOldLine,
   );
   if (known) return known.rows;
-  const rows = compareTexts(oldText, newText, firstLine);
-  recentChanges = [{ oldText, newText, firstLine, rows }, ...recentChanges].slice(0, RECENT_CHANGES);
+  const rows = compareTexts(oldText, newText, firstLine, firstOldLine);
+  recentChanges = [{ oldText, newText, firstLine, firstOldLine, rows }, ...recentChanges].slice(
+    0,
+    RECENT_CHANGES,
+  );
   return rows;
 }
 
-function compareTexts(oldText: string, newText: string, firstLine: number): DiffRow[] {
+function compareTexts(oldText: string, newText: string, firstLine: number, firstOldLine: number): DiffRow[] {
   const rows: DiffRow[] = [];
-  let oldLine = firstLine;
+  let oldLine = firstOldLine;
   let newLine = firstLine;
   for (const { sign, lines } of compareLines(linesOf(oldText), linesOf(newText))) {
     for (const content of lines) {

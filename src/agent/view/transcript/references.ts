@@ -9,6 +9,7 @@ import {
 import { detectSkill, detectSkillReference } from "#transcript/tool-calls/skills.ts";
 import { toToolCallView } from "#transcript/tool-calls/tool-call-view.ts";
 import { parseWebSearchResults } from "#transcript/tool-calls/web-search.ts";
+import { oncePerCall } from "./once-per-call.ts";
 
 export interface Reference {
   id: string;
@@ -26,21 +27,29 @@ const SOURCES: Record<Reference["kind"], (view: ToolCallView) => string | undefi
 /** What the agent has looked at, in the order in which it first did. */
 export function deriveReferences(messages: readonly ConversationMessage[]): Reference[] {
   const references = new Map<string, Reference>();
-  const add = (reference: Reference) => {
-    if (!references.has(reference.id)) references.set(reference.id, reference);
-  };
-  for (const view of toolCallsOf(messages)) {
-    const kind = view.kind as Reference["kind"];
-    if (!Object.hasOwn(SOURCES, kind) || isAboutSkill(view)) continue;
-    const results = kind === "search" ? parseWebSearchResults(view.content) : [];
-    for (const { title, link } of results) {
-      add({ id: `search:${link ?? title}`, kind, title, ...(link && { url: link }) });
+  for (const message of messages) {
+    for (const reference of message.type === "tool_call" ? referencesOf(message) : []) {
+      if (!references.has(reference.id)) references.set(reference.id, reference);
     }
-    const title = results.length === 0 && (SOURCES[kind](view) ?? view.title);
-    if (title) add({ id: `${kind}:${title}`, kind, title });
   }
   return [...references.values()];
 }
+
+const referencesOf = oncePerCall(({ raw }): Reference[] => {
+  const view = toToolCallView(raw);
+  const kind = view.kind as Reference["kind"];
+  if (!Object.hasOwn(SOURCES, kind) || isAboutSkill(view)) return [];
+  const results = kind === "search" ? parseWebSearchResults(view.content) : [];
+  if (results.length > 0)
+    return results.map(({ title, link }) => ({
+      id: `search:${link ?? title}`,
+      kind,
+      title,
+      ...(link && { url: link }),
+    }));
+  const title = SOURCES[kind](view) ?? view.title;
+  return title ? [{ id: `${kind}:${title}`, kind, title }] : [];
+});
 
 export interface SkillUse {
   id: string;
@@ -51,30 +60,26 @@ export interface SkillUse {
 /** The skills that the agent has used, each with the documents that it has read beside it. */
 export function deriveSkills(messages: readonly ConversationMessage[]): SkillUse[] {
   const skills = new Map<string, SkillUse>();
-  const mention = (name: string) => {
+  for (const message of messages) {
+    const { name, doc } = (message.type === "tool_call" && skillIn(message)) || {};
+    if (!name) continue;
     const skill = skills.get(name) ?? { id: `skill:${name}`, name, docs: [] };
     skills.set(name, skill);
-    return skill;
-  };
-  for (const { title, content, rawInput, locations } of toolCallsOf(messages)) {
-    const loaded = detectSkill(title, content, rawInput);
-    if (loaded) {
-      mention(loaded.name);
-      continue;
-    }
-    const { skill, file, path } = detectSkillReference(title, rawInput, locations) ?? {};
-    if (!skill || !file || !path) continue;
-    const { docs } = mention(skill);
-    const id = `skill-doc:${path}`;
-    if (!docs.some((doc) => doc.id === id)) docs.push({ id, name: file, path });
+    if (doc && !skill.docs.some(({ id }) => id === doc.id)) skill.docs.push(doc);
   }
   return [...skills.values()];
 }
 
+const skillIn = oncePerCall(({ raw }): { name: string; doc?: SkillUse["docs"][number] } | undefined => {
+  const { title, content, rawInput, locations } = toToolCallView(raw);
+  const loaded = detectSkill(title, content, rawInput);
+  if (loaded) return { name: loaded.name };
+  const { skill, file, path } = detectSkillReference(title, rawInput, locations) ?? {};
+  return skill && file && path
+    ? { name: skill, doc: { id: `skill-doc:${path}`, name: file, path } }
+    : undefined;
+});
+
 function isAboutSkill({ title, content, rawInput, locations }: ToolCallView): boolean {
   return Boolean(detectSkill(title, content, rawInput) ?? detectSkillReference(title, rawInput, locations));
-}
-
-function toolCallsOf(messages: readonly ConversationMessage[]): ToolCallView[] {
-  return messages.flatMap((message) => (message.type === "tool_call" ? [toToolCallView(message.raw)] : []));
 }
