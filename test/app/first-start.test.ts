@@ -49,7 +49,7 @@ test("with the keyboard alone", async () => {
   await button("Remove practice-large").waitFor();
   await press("Escape", "Enter");
   await page.getByRole("dialog").waitFor({ state: "detached" });
-  await expect.poll(() => page.locator(":focus").inputValue()).toContain("Two of them do.");
+  await expect.poll(() => page.locator(":focus").innerText()).toContain("Two of them do.");
   await press("Enter");
   await page.getByText("Two of them do.", { exact: true }).waitFor();
   const { body } = await pages.service.call("GET", "/api/models");

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { submitsPrompt } from "#agent/view/composer/submits-prompt.ts";
+import { submitsPrompt } from "#agent/view/composer/editor/submits-prompt.ts";
 
 const ENTER = { key: "Enter", shiftKey: false, isComposing: false, keyCode: 13 };
 

@@ -135,12 +135,12 @@ test("a prompt waits in its field until the project that it goes to is trusted",
   // A second Enter was not meant for the question.
   await page.keyboard.press("Enter");
   await expect.poll(() => field.evaluate((element) => element === document.activeElement)).toBe(true);
-  expect(await field.inputValue()).toBe("say Hello");
+  expect(await field.innerText()).toBe("say Hello");
 
   await field.press("Enter");
   await page.getByRole("button", { name: "I trust it" }).click();
   await page.getByRole("main").getByText("Hello", { exact: true }).waitFor();
-  expect(await field.inputValue()).toBe("");
+  expect((await field.innerText()).trim()).toBe("");
   await page.context().close();
 });
 

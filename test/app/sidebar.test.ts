@@ -152,7 +152,7 @@ test("a failed start leaves the prompt in the box, also for those who have gone 
     answer = undefined;
     await failure.waitFor();
     if (leave) await button("New").click();
-    await expect.poll(() => prompt().inputValue()).toBe("A long and precious thought");
+    await expect.poll(() => prompt().innerText()).toBe("A long and precious thought");
   }
 });
 

@@ -1,5 +1,5 @@
 import { CircleAlert } from "lucide-react";
-import { type ReactNode, useMemo, useRef } from "react";
+import { type ReactNode, type RefObject, useMemo, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { AcpHttpError, getErrorMessage } from "#service-client/client/service-errors.ts";
 import { useAgentInit, useAgentWarmUp } from "#service-client/queries/agents.ts";
@@ -25,12 +25,14 @@ import { useConversationSync } from "./use-conversation-sync.ts";
 interface ConversationPageProps {
   conversationId: string;
   placeholder?: string;
+  /** For others who put something into the prompt. */
+  inputRef?: RefObject<ConversationInputHandle | null>;
   /** Shown when the service doesn't know the conversation. */
   notFound?: ReactNode;
 }
 
 /** One conversation: what was said and done, and the field to go on. Make it anew for each conversation. */
-export function ConversationPage({ conversationId, placeholder, notFound }: ConversationPageProps) {
+export function ConversationPage({ conversationId, placeholder, inputRef, notFound }: ConversationPageProps) {
   useConversationSync(conversationId);
   const { data: conversation, error } = useConversation(conversationId);
   const agentInit = useAgentInit(conversation?.extra.backend);
@@ -42,6 +44,7 @@ export function ConversationPage({ conversationId, placeholder, notFound }: Conv
       <Talk
         conversationId={conversationId}
         placeholder={placeholder}
+        inputRef={inputRef}
         folder={conversation?.extra.workspace}
         isAgentReady={agentInit.isSuccess}
         failure={
@@ -80,6 +83,7 @@ function ReconnectingLine({ conversationId }: { conversationId: string }) {
 function Talk({
   conversationId,
   placeholder,
+  inputRef,
   folder,
   isAgentReady,
   failure,
@@ -100,7 +104,8 @@ function Talk({
   const isSettingOption = useIsSettingOption(conversationId);
   const warmUpAgent = useAgentWarmUp(conversationId);
   const draft = useDraftStore.getState().getDraft(conversationId).text;
-  const input = useRef<ConversationInputHandle>(null);
+  const ownInput = useRef<ConversationInputHandle>(null);
+  const input = inputRef ?? ownInput;
 
   const inputFrame = useRef<HTMLDivElement>(null);
   const field = useMemo(
@@ -109,7 +114,7 @@ function Talk({
       isEmpty: () => useDraftStore.getState().getDraft(conversationId).text === "",
       contains: (element: Element) => inputFrame.current?.contains(element) === true,
     }),
-    [conversationId],
+    [conversationId, input],
   );
 
   function keepDraft(text: string) {
@@ -154,7 +159,7 @@ function Talk({
               onSend={(text) =>
                 sendInto(
                   () => sendMessage({ prompt: [{ type: "text", text }] }),
-                  () => input.current?.setText(""),
+                  () => input.current?.clear(),
                 )
               }
               onCancel={cancelTurn}

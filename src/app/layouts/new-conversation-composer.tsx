@@ -1,6 +1,6 @@
 import { useNavigate, useRouter } from "@tanstack/react-router";
 import { Bot } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { type RefObject, useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { type OptionChange, useCreateConversation } from "#agent/queries/conversation-changes.ts";
 import { sendConversationMessage, useSendContext } from "#agent/queries/send-message.ts";
@@ -24,6 +24,8 @@ import { useAppStateStore } from "../stores/app-state.ts";
 import { offersModel, SetupNotice } from "./setup-notice.tsx";
 
 interface NewConversationComposerProps {
+  /** For others who put something into the prompt. */
+  inputRef?: RefObject<ConversationInputHandle | null>;
   autoFocus?: boolean;
   placeholder: string;
   selectedWorkspaceId: string;
@@ -35,6 +37,7 @@ const DRAFT_ID = "new";
 
 /** Writes the first prompt of a conversation that doesn't exist yet, and opens it. */
 export function NewConversationComposer({
+  inputRef,
   autoFocus,
   placeholder,
   selectedWorkspaceId,
@@ -42,7 +45,8 @@ export function NewConversationComposer({
 }: NewConversationComposerProps) {
   const { t } = useTranslation("web");
   const navigate = useNavigate();
-  const input = useRef<ConversationInputHandle>(null);
+  const ownInput = useRef<ConversationInputHandle>(null);
+  const input = inputRef ?? ownInput;
   const [error, setError] = useState<string>();
   const [isAddingModel, setIsAddingModel] = useState(false);
   const { agents, agent, selectAgent, isLoading, isUnreachable } = useActiveAgent();
@@ -68,7 +72,7 @@ export function NewConversationComposer({
   const router = useRouter();
   useEffect(
     () => router.subscribe("onResolved", ({ pathChanged }) => pathChanged || input.current?.focus()),
-    [router],
+    [router, input],
   );
 
   function send(text: string): boolean {
@@ -81,7 +85,7 @@ export function NewConversationComposer({
   async function lookForModelAgain(text: string) {
     const { data } = await models.refetch();
     if (data && offersModel(data)) {
-      if (sendToAgent(text)) input.current?.setText("");
+      if (sendToAgent(text)) input.current?.clear();
       return;
     }
     const wantsToAdd = await askToConfirm({
@@ -105,7 +109,7 @@ export function NewConversationComposer({
     setError(undefined);
     return sendInto(
       () => void start(text, agent, project),
-      () => input.current?.setText(""),
+      () => input.current?.clear(),
     );
   }
 

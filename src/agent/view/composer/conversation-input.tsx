@@ -5,12 +5,19 @@ import { classNames } from "#ui/class-names.ts";
 import { IconButton } from "#ui/icon-button.tsx";
 import { useJustArrived } from "#ui/just-arrived.ts";
 import { pageKeyIsFree, startsTyping } from "#ui/page-keys.ts";
-import { PromptEditor, type PromptEditorHandle } from "./prompt-editor.tsx";
+import { PromptEditor, type PromptEditorHandle } from "./editor/prompt-editor.tsx";
 
-export interface ConversationInputHandle {
-  setText(text: string): void;
-  focus(): void;
-}
+/** How other parts of the window put something into the prompt. */
+export type ConversationInputHandle = Pick<
+  PromptEditorHandle,
+  | "clear"
+  | "setText"
+  | "focus"
+  | "insertPrompt"
+  | "insertFileMention"
+  | "insertLineComment"
+  | "insertContextInfo"
+>;
 
 export interface ConversationInputProps {
   ref?: Ref<ConversationInputHandle>;
@@ -53,11 +60,15 @@ export function ConversationInput({
   footerTools,
   editorClassName,
 }: ConversationInputProps) {
-  const [text, setOwnText] = useState(value);
   const editor = useRef<PromptEditorHandle>(null);
+  const text = useRef(value);
+  // The card is drawn anew for the first letter, not for each.
+  const [isBlank, setIsBlank] = useState(value.trim() === "");
 
-  function setText(next: string) {
-    setOwnText(next);
+  function keepText(next: string) {
+    if (next === text.current) return;
+    text.current = next;
+    setIsBlank(next.trim() === "");
     onValueChange?.(next);
   }
 
@@ -73,12 +84,12 @@ export function ConversationInput({
     return () => document.removeEventListener("keydown", catchLetter);
   }, []);
 
-  useImperativeHandle(ref, () => ({ setText, focus: () => editor.current?.focus() }));
+  useImperativeHandle(ref, () => editor.current as PromptEditorHandle);
 
   function submitComposer() {
-    const prompt = text.trim();
+    const prompt = text.current.trim();
     if (prompt === "" || disabled || !canSend || isStreaming || isCancelling) return;
-    if (onSend(prompt) !== false) setText("");
+    if (onSend(prompt) !== false) editor.current?.clear();
     editor.current?.focus();
   }
 
@@ -95,12 +106,12 @@ export function ConversationInput({
       >
         <PromptEditor
           ref={editor}
-          text={text}
+          initialText={value}
           placeholder={placeholder}
           disabled={disabled}
           autoFocus={autoFocus}
           className={classNames("min-h-16", disabled && "opacity-45", editorClassName)}
-          onChange={setText}
+          onChange={keepText}
           onEnterSubmit={submitComposer}
         />
         <div className="@container flex items-center gap-0.5 px-2 pb-2">
@@ -110,7 +121,7 @@ export function ConversationInput({
           <SendButton
             isStreaming={isStreaming}
             isCancelling={isCancelling}
-            disabled={disabled || !canSend || text.trim() === ""}
+            disabled={disabled || !canSend || isBlank}
             onSend={submitComposer}
             onCancel={() => {
               onCancel?.();
