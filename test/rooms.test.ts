@@ -64,7 +64,7 @@ const ROOMS: Record<string, Room> = {
   ui: { imports: [], inPages: true },
   "rich-text": { imports: ["ui"], inPages: true },
   "service-client": { imports: [...WHAT_PAGES_KNOW, "ui/locale-bundle.ts"], inPages: true },
-  "plugin-ui": { imports: ["ui", "service-api", "transcript"], inPages: true },
+  "plugin-ui": { imports: ["ui", "service-client", "service-api", "transcript"], inPages: true },
   file: { imports: [...PAGES_BELOW_AGENT, ...WHAT_PAGES_KNOW], inPages: true },
   agent: { imports: [...PAGES_BELOW_AGENT, "file", ...WHAT_PAGES_KNOW], inPages: true },
   "vantrel-web": {

@@ -1,5 +1,6 @@
 /** What a plug-in tells the service about itself. A part that its record lacks is a thing that it doesn't do. */
 import type { Hono } from "hono";
+import type { SkippedSkill } from "#service-api/plugins.ts";
 
 /** `Needs` is what the plug-in asks of the service; the service fulfils the needs of all. */
 export interface HarnessPlugin<Needs = unknown> {
@@ -62,11 +63,6 @@ export interface PluginHooks {
 export interface PluginRouteApp {
   app: Hono;
   dispose?(): void | Promise<void>;
-}
-
-/** The user has one of the same name, and his own wins. */
-export interface SkippedSkill {
-  name: string;
 }
 
 export interface PluginVariables {

@@ -1,9 +1,13 @@
 /** What a plug-in can add to the pages. A part that its record lacks is a thing that it doesn't do. */
 import type { ComponentType, ReactNode } from "react";
+import type { PluginInfo } from "#service-api/plugins.ts";
+import type { PluginPolicy } from "#service-client/app-config.tsx";
 import type { ToolCallView } from "#transcript/tool-calls/readers.ts";
 
 export interface PluginUi {
   id: string;
+  /** Stands for the plug-in wherever it is listed. */
+  Icon?: IconComponent;
   toolUi?: {
     presenters?: McpToolPresenter[];
     /** Draws every tool of one server. What it leaves out is drawn by the kind of the call. */
@@ -30,7 +34,11 @@ export interface PluginUi {
   artifactUri?: ArtifactUriHandler;
 }
 
-type IconComponent = ComponentType<{ className?: string; strokeWidth?: number | string }>;
+type IconComponent = ComponentType<{
+  className?: string;
+  strokeWidth?: number | string;
+  "aria-hidden"?: boolean;
+}>;
 type ToolCallPart = ComponentType<{ view: ToolCallView }>;
 
 export interface ToolPresenter {
@@ -130,7 +138,7 @@ export interface ClientProviderProps {
   /** Address of the service; empty for the page's own. */
   baseUrl: string;
   host: { openApp(route: string, options?: { remount?: boolean }): void };
-  policy?: Record<string, unknown>;
+  policy?: PluginPolicy;
   children: ReactNode;
 }
 
@@ -162,16 +170,18 @@ export interface PluginAppProps {
 }
 
 export interface SetupUi {
-  SetupDialog: ComponentType<{
-    /** The service's record; null while it knows no such plug-in. */
-    plugin: { id: string } | null;
-    name: string;
-    description: string;
-    icon: ReactNode;
-    onOpenChange(open: boolean): void;
-    onToggleEnabled(enabled: boolean): void;
-  }>;
+  SetupDialog: ComponentType<SetupDialogProps>;
   Provider?: ComponentType<ClientProviderProps>;
+}
+
+export interface SetupDialogProps {
+  /** Closed while there is none. */
+  plugin: PluginInfo | null;
+  name: string;
+  description: string;
+  icon: ReactNode;
+  onOpenChange(open: boolean): void;
+  onToggleEnabled(enabled: boolean): void;
 }
 
 export interface OutputSource {

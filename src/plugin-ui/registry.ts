@@ -18,6 +18,7 @@ import type {
 type Slots = NonNullable<PluginUi["uiSlots"]>;
 
 interface Contributions {
+  icon: { Icon: NonNullable<PluginUi["Icon"]> };
   appEntry: PluginAppEntry;
   clientProvider: { Provider: React.ComponentType<ClientProviderProps> };
   envRow: EnvRow;
@@ -48,6 +49,7 @@ interface Slot<Kind extends PluginUiSlotKind> {
 }
 
 const SLOTS: { [Kind in PluginUiSlotKind]: Slot<Kind> } = {
+  icon: { takes: ({ Icon }) => [Icon && { Icon }], key: ({ pluginId }) => pluginId },
   appEntry: { takes: ({ appUi }) => appUi?.entries ?? [], key: ({ pluginId, id }) => `${pluginId}/${id}` },
   clientProvider: {
     takes: ({ setupUi, appUi }) => {

@@ -141,3 +141,21 @@ export const texts = defineLocaleBundle({
     },
   },
 });
+
+/** What is said where a plug-in is switched. */
+export const switchTexts = defineLocaleBundle({
+  ns: "agent",
+  en: {
+    plugin: {
+      error: {
+        bundleInstallFailed:
+          "Plugin enabled, but skill installation failed. Retry “Install” in the plugin details.",
+      },
+    },
+  },
+  cn: {
+    plugin: {
+      error: { bundleInstallFailed: "插件已启用，但技能安装失败。请在插件详情里重试「安装」。" },
+    },
+  },
+});

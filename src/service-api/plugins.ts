@@ -19,8 +19,23 @@ export interface PluginInfo {
 export interface PluginEnabled {
   /** False when the plug-in is on but its skills could not be installed. */
   bundleReady?: boolean;
-  /** Skills that were left out, since the user has others of the same name. */
-  skipped: { name: string }[];
+  skipped: SkippedSkill[];
+}
+
+/** A skill that was left out, since the user has one of the same name. */
+export interface SkippedSkill {
+  name: string;
+}
+
+/** How far the set-up of a plug-in is that drives an outside program. */
+export interface InstallStatus {
+  bundleInstalled: boolean;
+  /** For those that need a certain version of it. */
+  versionOk?: boolean;
+  currentVersion?: string;
+  minVersion?: string;
+  /** The program is there and doesn't tell its version. */
+  versionProbeFailed?: boolean;
 }
 
 /** A model service that a plug-in has found on its platform. */

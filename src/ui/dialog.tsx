@@ -12,8 +12,12 @@ export interface DialogProps {
   onOpenChange?: (open: boolean) => void;
   title: ReactNode;
   description?: ReactNode;
+  /** What belongs to the title but isn't part of the dialog's name, such as a badge */
+  titleAfter?: ReactNode;
   /** A large icon above the title */
   icon?: IconSource;
+  /** Instead of the icon, when it brings a tile of its own */
+  tile?: ReactNode;
   /** 24, 30, 42 or 60 rem wide */
   size?: "sm" | "md" | "lg" | "xl";
   /** While something runs that must not be cut off: neither Escape nor a click nor the cross closes */
@@ -33,8 +37,10 @@ export function Dialog({
   open,
   onOpenChange,
   title,
+  titleAfter,
   description,
   icon,
+  tile,
   size = "md",
   locked = false,
   trigger,
@@ -62,7 +68,13 @@ export function Dialog({
             finalFocus={finalFocus}
             className={classNames(dialogPanel, SIZES[size], className)}
           >
-            <DialogHeader title={title} description={description} icon={icon} />
+            <DialogHeader
+              title={title}
+              titleAfter={titleAfter}
+              description={description}
+              icon={icon}
+              tile={tile}
+            />
             {children}
             <DialogCross disabled={locked} />
           </Base.Popup>
@@ -75,14 +87,19 @@ export function Dialog({
 /** Title and description of a dialog or sheet */
 export function DialogHeader({
   title,
+  titleAfter,
   description,
   icon,
+  tile = icon && <IconTile icon={icon} size="lg" />,
   className,
-}: Pick<DialogProps, "title" | "description" | "icon" | "className">) {
+}: Pick<DialogProps, "title" | "titleAfter" | "description" | "icon" | "tile" | "className">) {
   return (
     <header className={classNames("flex shrink-0 flex-col pt-[15px] pr-12 pl-5", className)}>
-      {icon && <IconTile icon={icon} size="lg" className="mt-1 mb-3" />}
-      <Base.Title className="font-semibold text-lg tracking-[-0.006em]">{title}</Base.Title>
+      {tile && <div className="mt-1 mb-3">{tile}</div>}
+      <div className="flex items-center gap-2">
+        <Base.Title className="font-semibold text-lg tracking-[-0.006em]">{title}</Base.Title>
+        {titleAfter}
+      </div>
       {description && (
         <Base.Description className="mt-0.5 text-muted-foreground">{description}</Base.Description>
       )}

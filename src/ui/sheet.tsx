@@ -9,7 +9,10 @@ export interface SheetProps {
   /** From the right for details, from below on narrow windows, from the left for navigation */
   side?: "right" | "bottom" | "left";
   title: ReactNode;
+  titleAfter?: ReactNode;
   description?: ReactNode;
+  /** Stands above the title */
+  tile?: ReactNode;
   /** For assistive technology only, where the content shows a heading of its own */
   hideTitle?: boolean;
   hideClose?: boolean;
@@ -26,7 +29,9 @@ export function Sheet({
   onOpenChange,
   side = "right",
   title,
+  titleAfter,
   description,
+  tile,
   hideTitle = false,
   hideClose = false,
   locked = false,
@@ -49,7 +54,13 @@ export function Sheet({
             className,
           )}
         >
-          <DialogHeader title={title} description={description} className={hideTitle ? "sr-only" : "pb-1"} />
+          <DialogHeader
+            title={title}
+            titleAfter={titleAfter}
+            description={description}
+            tile={tile}
+            className={hideTitle ? "sr-only" : "pb-1"}
+          />
           {children}
           {!hideClose && <DialogCross disabled={locked} />}
         </Base.Popup>

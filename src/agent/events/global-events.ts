@@ -1,15 +1,19 @@
 import { type QueryClient, useQueryClient } from "@tanstack/react-query";
 import { useEffect, useRef } from "react";
+import { pluginsQueryKey } from "#plugin-ui/plugins.ts";
 import { type AcpEvent, GLOBAL_EVENT_NAMES, type GlobalEvents } from "#service-api/events.ts";
+import { PLUGIN_CHANGED } from "#service-api/plugins.ts";
 import { useAcpApiClient } from "#service-client/client-context.ts";
 import { acpQueryKeys, invalidateConversationLists } from "#service-client/queries/query-keys.ts";
 import { useConversationStatusStore } from "../stores/conversation-status-store.ts";
 import { useServiceConnectionStore } from "../stores/service-connection-store.ts";
+import { usePluginEventObservers } from "./plugin-event-observers.ts";
 
 /** Follows the service's events for as long as the component lives. One such component is enough for a window. */
 export function useGlobalEvents(onEvent?: (event: AcpEvent) => void): void {
   const api = useAcpApiClient();
   const queryClient = useQueryClient();
+  const observers = usePluginEventObservers();
   const latest = useRef(onEvent);
   useEffect(() => {
     latest.current = onEvent;
@@ -19,15 +23,18 @@ export function useGlobalEvents(onEvent?: (event: AcpEvent) => void): void {
       api.subscribeGlobalEvents(
         (event) => {
           applyGlobalEvent(queryClient, event);
+          if (event.name === GLOBAL_EVENT_NAMES.plugin)
+            observers.dispatch(event.payload as GlobalEvents["plugin_event"]);
           latest.current?.(event);
         },
         () => {
           useServiceConnectionStore.setState({ isLost: false });
-          refreshConversations(queryClient);
+          refreshLists(queryClient);
+          observers.reconnect();
         },
         () => useServiceConnectionStore.setState({ isLost: true }),
       ),
-    [api, queryClient],
+    [api, queryClient, observers],
   );
 }
 
@@ -45,13 +52,20 @@ export function applyGlobalEvent(queryClient: QueryClient, { name, payload }: Ac
     invalidateConversationLists(queryClient);
     void queryClient.invalidateQueries({ queryKey: acpQueryKeys.conversation(conversationId) });
   }
+  if (name === GLOBAL_EVENT_NAMES.plugin && (payload as GlobalEvents["plugin_event"]).name === PLUGIN_CHANGED)
+    void queryClient.invalidateQueries({ queryKey: pluginsQueryKey });
 }
 
 /** At every opening of the stream: nobody knows what happened before it. */
-function refreshConversations(queryClient: QueryClient): void {
+function refreshLists(queryClient: QueryClient): void {
   useConversationStatusStore.getState().forgetStatuses();
   invalidateConversationLists(queryClient);
-  for (const queryKey of [["acp", "conversation"], acpQueryKeys.workspaces, acpQueryKeys.agents]) {
+  for (const queryKey of [
+    ["acp", "conversation"],
+    acpQueryKeys.workspaces,
+    acpQueryKeys.agents,
+    pluginsQueryKey,
+  ]) {
     void queryClient.invalidateQueries({ queryKey });
   }
 }

@@ -1,5 +1,10 @@
 import { type QueryClient, QueryClientProvider } from "@tanstack/react-query";
 import { type ReactNode, useContext, useMemo } from "react";
+import { useTranslation } from "react-i18next";
+import { useFileViewerStore } from "#file/viewer/file-viewer-store.ts";
+import { PluginClientProviders } from "#plugin-ui/client-providers.tsx";
+import { appEntryTitleKey } from "#plugin-ui/look-ups.ts";
+import type { ClientProviderProps } from "#plugin-ui/plugin-ui.ts";
 import { type AcpApiClient, createAcpApiClient } from "#service-client/client/acp-api-client.ts";
 import {
   AcpApiClientContext,
@@ -38,16 +43,33 @@ export function AcpProvider({ apiBaseUrl = "", children, ...given }: AcpProvider
     () => ({ ...outerClients, ...createServiceClients(apiBaseUrl) }),
     [outerClients, apiBaseUrl],
   );
+  const pluginHost = usePluginHost();
 
   return (
     <QueryClientProvider client={queryClient}>
       <AcpApiClientContext value={apiClient}>
         <ServiceClientsContext value={serviceClients}>
-          <AcpTransportContext value={given.transport ?? apiClient}>
-            <AcpEventDispatcherContext value={dispatcher}>{children}</AcpEventDispatcherContext>
-          </AcpTransportContext>
+          <PluginClientProviders baseUrl={apiBaseUrl} host={pluginHost}>
+            <AcpTransportContext value={given.transport ?? apiClient}>
+              <AcpEventDispatcherContext value={dispatcher}>{children}</AcpEventDispatcherContext>
+            </AcpTransportContext>
+          </PluginClientProviders>
         </ServiceClientsContext>
       </AcpApiClientContext>
     </QueryClientProvider>
+  );
+}
+
+/** What plug-ins' screens can ask of the window. */
+function usePluginHost(): ClientProviderProps["host"] {
+  const { t } = useTranslation();
+  return useMemo(
+    () => ({
+      openApp(route, { remount = false } = {}) {
+        const titleKey = appEntryTitleKey(route);
+        useFileViewerStore.getState().openPluginApp(route, titleKey ? t(titleKey) : route, { remount });
+      },
+    }),
+    [t],
   );
 }

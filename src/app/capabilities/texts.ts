@@ -112,8 +112,6 @@ export const texts = defineLocaleBundle({
       error: {
         notInstalled: "This plugin isn't installed — restart the desktop app to bundle it.",
         generic: "Action failed, please retry.",
-        bundleInstallFailed:
-          "Plugin enabled, but skill installation failed. Retry “Install” in the plugin details.",
       },
     },
   },
@@ -224,7 +222,6 @@ export const texts = defineLocaleBundle({
       error: {
         notInstalled: "该插件未安装,请在桌面端重启以完成捆绑。",
         generic: "操作失败，请重试。",
-        bundleInstallFailed: "插件已启用，但技能安装失败。请在插件详情里重试「安装」。",
       },
     },
   },

@@ -6,7 +6,8 @@ import { existsSync } from "node:fs";
 import { mkdir, readdir, rename, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { orvekPaths } from "#harness/data-folder.ts";
-import type { AgentAssetsPart, HarnessPlugin, SkippedSkill } from "#harness-contract/plugins.ts";
+import type { AgentAssetsPart, HarnessPlugin } from "#harness-contract/plugins.ts";
+import type { SkippedSkill } from "#service-api/plugins.ts";
 import type { Log } from "../process/log.ts";
 import type { PluginState, PluginStore } from "./store.ts";
 

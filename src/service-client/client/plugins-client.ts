@@ -1,4 +1,10 @@
-import type { PluginEnabled, PluginInfo, PluginModelSnapshot } from "#service-api/plugins.ts";
+import type {
+  InstallStatus,
+  PluginEnabled,
+  PluginInfo,
+  PluginModelSnapshot,
+  SkippedSkill,
+} from "#service-api/plugins.ts";
 import { createJsonFetcher, jsonBody } from "./json-fetcher.ts";
 
 /** A change of a plug-in's models reaches the agents at work when their turns are over. */
@@ -12,6 +18,14 @@ export function createPluginsClient({ baseUrl = "" }: { baseUrl?: string } = {})
     listPlugins: () => call<{ plugins: PluginInfo[] }>("/api/plugins"),
     enablePlugin: (id: string) => call<PluginEnabled>(`${plugin(id)}/enable`, { method: "POST" }),
     disablePlugin: (id: string) => call(`${plugin(id)}/disable`, { method: "POST" }),
+    /** Of a plug-in that drives an outside program. */
+    fetchInstallStatus: (id: string) => call<InstallStatus>(`${plugin(id)}/install/status`),
+    /** Looks for the program again. */
+    redetectPlugin: (id: string) =>
+      call<{ installed: boolean }>(`${plugin(id)}/redetect`, { method: "POST" }),
+    installBundle: (id: string) =>
+      call<{ ok: true; skipped: SkippedSkill[] }>(`${plugin(id)}/bundle/install`, { method: "POST" }),
+    removeBundle: (id: string) => call(`${plugin(id)}/bundle`, { method: "DELETE" }),
     fetchPluginModels: (id: string) => call<PluginModelSnapshot>(models(id)),
     refreshPluginModels: (id: string) => call<PluginModelChange>(`${models(id)}/refresh`, { method: "POST" }),
     setPluginModelEnabled: (id: string, serviceId: string, enabled: boolean) =>
