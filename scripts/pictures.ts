@@ -2,6 +2,7 @@
 import { mkdir, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
+import { CAPABILITY_PAGES } from "#app/capabilities/pages.ts";
 import { SETTINGS_PAGES } from "#app/routes/pages.ts";
 import type { DesktopBridge } from "#bridge/desktop.ts";
 import { createAcpApiClient } from "#service-client/client/acp-api-client.ts";
@@ -24,7 +25,9 @@ const LANGUAGES = ["en", "cn"];
 const PAGES = {
   welcome: "/",
   conversation: "/conversation/$conversation",
-  ...Object.fromEntries(SETTINGS_PAGES.map(({ path }) => [path.slice(1).replaceAll("/", "-"), path])),
+  ...Object.fromEntries(
+    [...CAPABILITY_PAGES, ...SETTINGS_PAGES].map(({ path }) => [path.slice(1).replaceAll("/", "-"), path]),
+  ),
   "not-found": "/nowhere",
 };
 

@@ -31,7 +31,7 @@ test.each(["light", "dark"] as const)(
   "no %s screen has a serious accessibility fault",
   async (colorScheme) => {
     const page = await pages.open("/", { colorScheme });
-    for (const route of ["/", conversation, "/setting", "/setting/aboutus", "/nowhere"]) {
+    for (const route of ["/", conversation, "/plugins", "/setting", "/setting/aboutus", "/nowhere"]) {
       await page.evaluate((hash) => location.assign(hash), `#${route}`);
       await page.waitForTimeout(400); // colours are measured once nothing fades any more
       expect(await seriousFaults(page, "body"), route).toEqual([]);

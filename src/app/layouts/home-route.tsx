@@ -1,4 +1,7 @@
+import { useLocation, useNavigate } from "@tanstack/react-router";
+import { type RefObject, useEffect, useRef } from "react";
 import { useTranslation } from "react-i18next";
+import type { ConversationInputHandle } from "#agent/view/composer/conversation-input.tsx";
 import { useAppStateStore } from "../stores/app-state.ts";
 import { AppBody, AppMain, AppTopbar, AppWelcome } from "./app-shell.tsx";
 import { BesideViewer } from "./beside-viewer.tsx";
@@ -9,6 +12,8 @@ export function HomeRoute() {
   const { t } = useTranslation("web");
   const selectedWorkspaceId = useAppStateStore((state) => state.selectedWorkspaceId);
   const setSelectedWorkspaceId = useAppStateStore((state) => state.setSelectedWorkspaceId);
+  const input = useRef<ConversationInputHandle>(null);
+  usePendingMention(input);
   return (
     <BesideViewer>
       <AppMain>
@@ -16,6 +21,7 @@ export function HomeRoute() {
         <AppBody className="flex-col">
           <AppWelcome badge="BETA" title={t("welcome.title")} description={t("welcome.description")}>
             <NewConversationComposer
+              inputRef={input}
               autoFocus
               placeholder={t("composer.placeholder")}
               selectedWorkspaceId={selectedWorkspaceId}
@@ -26,4 +32,15 @@ export function HomeRoute() {
       </AppMain>
     </BesideViewer>
   );
+}
+
+/** What another page has sent into the prompt, once. */
+function usePendingMention(input: RefObject<ConversationInputHandle | null>): void {
+  const navigate = useNavigate();
+  const pendingMention = useLocation({ select: ({ state }) => state.pendingMention });
+  useEffect(() => {
+    if (!pendingMention) return;
+    input.current?.insertContextInfo(pendingMention);
+    void navigate({ to: "/", replace: true });
+  }, [pendingMention, input, navigate]);
 }

@@ -11,6 +11,7 @@ import { ConversationInput, type ConversationInputHandle } from "#agent/view/com
 import { ToolbarMenuButton } from "#agent/view/composer/toolbar-menu-button.tsx";
 import { useFolderTrust } from "#agent/view/projects/use-folder-trust.ts";
 import { WorkspacePicker } from "#agent/view/projects/workspace-picker.tsx";
+import { useOnConversationCreatedHooks } from "#plugin-ui/look-ups.ts";
 import { type AgentListItem, NO_PROJECT_ID } from "#service-api/conversations.ts";
 import { useActivateAgent, useAgentSessionInfo, useAgents } from "#service-client/queries/agents.ts";
 import { useEffectiveModels } from "#service-client/queries/models.ts";
@@ -30,6 +31,8 @@ interface NewConversationComposerProps {
   placeholder: string;
   selectedWorkspaceId: string;
   onSelectWorkspace(id: string): void;
+  /** What the conversation is made with beside the usual. */
+  extra?: Record<string, unknown>;
 }
 
 /** Under which the unsent prompt is kept, so that it survives a look at another page. */
@@ -42,6 +45,7 @@ export function NewConversationComposer({
   placeholder,
   selectedWorkspaceId,
   onSelectWorkspace,
+  extra,
 }: NewConversationComposerProps) {
   const { t } = useTranslation("web");
   const navigate = useNavigate();
@@ -65,6 +69,7 @@ export function NewConversationComposer({
   const chosen = chosenByAgent[agent?.id ?? ""];
   const { mutateAsync: createConversation, isPending } = useCreateConversation();
   const sendContext = useSendContext();
+  const tellPlugins = useOnConversationCreatedHooks();
   const sendInto = useFolderTrust(project?.path);
   const expandProject = useAppStateStore((state) => state.expandProject);
 
@@ -130,13 +135,14 @@ export function NewConversationComposer({
         mcpServers: [],
         name: deriveConversationName(text) || agent.name,
         model: model && chosenModel ? { id: model, use_model: chosenModel } : undefined,
-        extra: project ? undefined : { noProject: true },
+        extra: { ...extra, ...(!project && { noProject: true }) },
       });
       if (project) expandProject(project.id);
       void sendConversationMessage(sendContext, id, {
         prompt: [{ type: "text", text }],
         applyConfigs: Object.entries(otherChoices).map(([configId, value]) => ({ configId, value })),
       });
+      tellPlugins(id);
       // Whoever has gone elsewhere meanwhile is left there.
       if (input.current)
         await navigate({ to: "/conversation/$conversationId", params: { conversationId: id } });

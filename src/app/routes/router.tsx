@@ -6,8 +6,10 @@ import {
   lazyRouteComponent,
   type RouteComponent,
 } from "@tanstack/react-router";
+import type { ContextInfo } from "#agent/view/composer/editor/chip-nodes.tsx";
 import { HomeRoute } from "../layouts/home-route.tsx";
 import { MainLayout } from "../layouts/main-layout.tsx";
+import { PLUGIN_APP_ROUTE } from "../plugin-apps/find-plugin-app.ts";
 import { SettingsLayout } from "../settings/settings-layout.tsx";
 import { NotFoundPage } from "./not-found.tsx";
 import { Failure, FrameFailure, PageFailure } from "./page-failure.tsx";
@@ -35,6 +37,18 @@ const conversationRoute = createRoute({
   component: lazyRouteComponent(() => import("../layouts/conversation-route.tsx"), "ConversationRoute"),
 });
 
+const pluginsRoute = createRoute({
+  getParentRoute: () => frameRoute,
+  path: "/plugins",
+  component: lazyRouteComponent(() => import("../capabilities/plugins-page.tsx"), "PluginsPage"),
+});
+
+const pluginAppRoute = createRoute({
+  getParentRoute: () => frameRoute,
+  path: PLUGIN_APP_ROUTE,
+  component: lazyRouteComponent(() => import("../plugin-apps/plugin-app-page.tsx"), "PluginAppPage"),
+});
+
 const settingRoute = createRoute({
   getParentRoute: () => frameRoute,
   id: "setting",
@@ -60,6 +74,8 @@ const routeTree = rootRoute.addChildren([
   frameRoute.addChildren([
     homeRoute,
     conversationRoute,
+    pluginsRoute,
+    pluginAppRoute,
     settingRoute.addChildren([settingIndexRoute, ...settingPageRoutes]),
     unknownRoute,
   ]),
@@ -77,5 +93,11 @@ export function createAppRouter(useHashRouter: boolean) {
 declare module "@tanstack/react-router" {
   interface Register {
     router: ReturnType<typeof createAppRouter>;
+  }
+
+  /** Travels with a change of the page and stands in no address. */
+  interface HistoryState {
+    /** Goes into the prompt of the new conversation. */
+    pendingMention?: ContextInfo;
   }
 }

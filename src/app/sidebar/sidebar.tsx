@@ -5,6 +5,7 @@ import { useWorkspaceOnScreen } from "../layouts/workspace-on-screen.ts";
 import { useConversationNav } from "../routes/use-conversation-nav.ts";
 import type { ConversationSearchDialog } from "../search/conversation-search-dialog.tsx";
 import { ConnectionNotice } from "./connection-notice.tsx";
+import { SidebarMainNav } from "./main-nav.tsx";
 import { usePageState } from "./page-state.ts";
 import { SidebarProjectList } from "./project-list/sidebar-project-list.tsx";
 import { SidebarQuickNav } from "./quick-nav.tsx";
@@ -40,6 +41,7 @@ export function Sidebar({ hidden }: { hidden: boolean }) {
       <SidebarPanel label={t("nav.sidebar")} hidden={hidden}>
         <SidebarHeader />
         <SidebarQuickNav onNewConversation={startConversation} onSearch={() => setSearchOpen(true)} />
+        <SidebarMainNav />
         {showsFiles && files ? (
           <Suspense>
             <FilesPanel files={files} root={root} onBack={() => setShowsFiles(false)} />

@@ -2,12 +2,12 @@ import { FileQuestion } from "lucide-react";
 import type { ComponentType } from "react";
 import { useTranslation } from "react-i18next";
 import { pluginUiRegistry } from "#plugin-ui/registry.ts";
-import { pathName } from "#rich-text/path-name.ts";
 import { EmptyState } from "#ui/empty-state.tsx";
 import { classifyFileKind, type FileCategory, fileExtension } from "../file-kinds.ts";
 import { HtmlPreview } from "./html-preview.tsx";
 import { ImagePreview } from "./image-preview.tsx";
 import { MarkdownPreview } from "./markdown-preview.tsx";
+import { PluginPreview } from "./plugin-preview.tsx";
 import { PreviewFrame } from "./preview-frame.tsx";
 import type { PreviewProps } from "./preview-props.ts";
 import { TablePreview } from "./table-preview.tsx";
@@ -32,8 +32,8 @@ export function FilePreview(props: PreviewProps) {
   const { kind } = classifyFileKind(props.path);
   const Preview = BY_EXTENSION[fileExtension(props.path).toLowerCase()] ?? BY_KIND[kind];
   if (Preview) return <Preview {...props} />;
-  const PluginViewer = pluginUiRegistry.byKey("fileViewer", kind)?.Component;
-  if (PluginViewer) return <PluginViewer path={props.path} fileName={pathName(props.path)} />;
+  const viewer = pluginUiRegistry.byKey("fileViewer", kind);
+  if (viewer) return <PluginPreview viewer={viewer} path={props.path} />;
   return <NoPreview path={props.path} />;
 }
 

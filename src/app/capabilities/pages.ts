@@ -1,0 +1,4 @@
+/** The pages about what agents can do, in the order of their tabs. */
+export const CAPABILITY_PAGES = [{ path: "/plugins", label: "capabilityPage.tabPlugins" }] as const;
+
+export type CapabilityPath = (typeof CAPABILITY_PAGES)[number]["path"];
