@@ -5,6 +5,7 @@ import type {
   ElicitationCreatePayload,
   PermissionRequestPayload,
   SessionUpdate,
+  UserMessage,
 } from "./messages.ts";
 
 export interface PromptResponse {
@@ -14,6 +15,8 @@ export interface PromptResponse {
 
 /** The frames of a conversation: on the turn stream all but the last two, on the conversation stream all. */
 export interface ConversationFrames {
+  /** The agent is being told this. On the turn stream only what it is told in the middle of the turn. */
+  "session/user_message": { sessionId: string; message: UserMessage };
   "session/update": { sessionId: string; update: SessionUpdate };
   "session/request_permission": PermissionRequestPayload;
   "session/request_permission_resolved": { requestId: string };

@@ -85,7 +85,7 @@ afterEach(async () => {
 });
 
 async function follow(): Promise<Exchange> {
-  attachConversationEvents(ID, { api: client, queryClient, dispatcher, signal: subscription.signal });
+  attachConversationEvents(ID, { api: client, dispatcher, signal: subscription.signal });
   return vi.waitFor(() => channel ?? expect.fail());
 }
 

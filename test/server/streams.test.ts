@@ -47,7 +47,7 @@ test("a new conversation's stream stays silent until its first prompt", async ()
   await clientOf(service).setConfigOption(id, "effort", "high");
   expect(await Promise.race([first, pause(300, "silence")])).toBe("silence");
   await send(id, "say Hello");
-  expect((await first).value).toMatchObject({ name: "session/update" });
+  expect((await first).value).toMatchObject({ name: "session/user_message" });
   await frames.return(undefined);
 });
 
@@ -68,6 +68,7 @@ test("a reader that is cut off after every single frame misses nothing and hears
   await answered;
   expect(textOf(seen)).toBe(textOf(whole));
   expect(seen.map(({ name }) => name).filter((name) => name !== "session/update")).toEqual([
+    "session/user_message",
     "session/prompt/complete",
   ]);
 });
@@ -151,7 +152,6 @@ test("a window whose connection is cut after any event ends with the stored tran
       cuts.set(`/api/conversations/${id}/events`, event);
       attachConversationEvents(id, {
         api: { ...api, subscribeConversationEvents: clientOf(cutter).subscribeConversationEvents },
-        queryClient,
         dispatcher,
         signal: closing.signal,
       });
@@ -182,7 +182,7 @@ test("a window that follows a turn ends with the stored transcript, also when th
   const dispatcher = createAcpEventDispatcher({ queryClient });
   const closing = new AbortController();
   const api = clientOf(first);
-  attachConversationEvents(id, { api, queryClient, dispatcher, signal: closing.signal });
+  attachConversationEvents(id, { api, dispatcher, signal: closing.signal });
   const prompt = (text: string) => promptElsewhere(first, id, text);
   const shown = () => useMessageStore.getState().getMessages(id);
 

@@ -1,8 +1,6 @@
-import type { QueryClient } from "@tanstack/react-query";
 import type { AcpEvent } from "#service-api/events.ts";
 import type { ConversationMessage } from "#service-api/messages.ts";
 import type { AcpApiClient } from "#service-client/client/acp-api-client.ts";
-import { acpQueryKeys } from "#service-client/queries/query-keys.ts";
 import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
 import { transcriptChanged } from "./conversation-state.ts";
 import type { AcpEventDispatcher } from "./event-dispatcher.ts";
@@ -21,24 +19,18 @@ export function attachConversationEvents(
   conversationId: string,
   {
     api,
-    queryClient,
     dispatcher,
     signal,
   }: {
     api: Pick<AcpApiClient, "getMessages" | "subscribeConversationEvents">;
-    queryClient: QueryClient;
     dispatcher: AcpEventDispatcher;
     signal: AbortSignal;
   },
 ): void {
   const { handle, dispose } = createConversationEventsHandler(conversationId, {
     dispatcher,
-    getMessages: (id) =>
-      queryClient.fetchQuery({
-        queryKey: acpQueryKeys.conversationMessages(id),
-        queryFn: () => api.getMessages(id),
-        staleTime: 0,
-      }),
+    // Past the cache, which would hand out an answer that is on its way already and lacks the latest words.
+    getMessages: api.getMessages,
   });
   signal.addEventListener("abort", dispose, { once: true });
   api.subscribeConversationEvents(conversationId, {
@@ -61,11 +53,17 @@ export function createConversationEventsHandler(
   let isDisposed = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let lastOwnTurnToEnd = 0;
+  let refetches = 0;
 
+  /** While the window streams a turn itself, its transcript is ahead of the service's; what was missed waits for the end. */
   async function refetch() {
-    const fetched = await getMessages(conversationId).catch(() => undefined);
-    if (!fetched || isDisposed || dispatcher.hasLocalStream(conversationId)) return;
-    transcriptChanged(conversationId, fetched);
+    const refetchNumber = ++refetches;
+    const mustWait = () => dispatcher.hasLocalStream(conversationId);
+    const fetched = mustWait() ? undefined : await getMessages(conversationId).catch(() => undefined);
+    const isOvertaken = refetchNumber < refetches;
+    if (isDisposed || isOvertaken) return;
+    if (mustWait()) scheduleRefetch();
+    else if (fetched) transcriptChanged(conversationId, fetched);
   }
 
   function scheduleRefetch() {
@@ -104,6 +102,9 @@ export function createConversationEventsHandler(
       case "queue/update":
         dispatcher.dispatch(conversationId, event);
         scheduleRefetch();
+        break;
+      case "session/user_message":
+        void refetch();
         break;
       case "session/update":
         dispatcher.dispatch(conversationId, event, { runtimeOnly: true });

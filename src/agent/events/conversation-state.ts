@@ -122,6 +122,13 @@ export function turnCancelled(id: string): () => void {
   return () => runtimes().markCancelFailed(id, before);
 }
 
+/** A waiting prompt is being told to the agent. Returns what says that it has heard it, or refused. */
+export function steeringStarted(itemId: string): () => void {
+  const { markSteering, clearSteering } = usePendingQueueStore.getState();
+  markSteering(itemId);
+  return () => clearSteering(itemId);
+}
+
 /** Returns what asks the user again when the answer doesn't arrive. */
 export function requestAnswered(id: string, requestId: string): () => void {
   const entry = messages()

@@ -57,6 +57,9 @@ export function createAcpEventDispatcher({
       const isTurnOver = runtimeOnly && isAtRest(serviceStatus(queryClient, id));
       runtimes().applySessionNotification(payload, { isTurnOver });
     },
+    "session/user_message"(id, { message }) {
+      messages().addUserMessage(id, message);
+    },
     "session/request_permission"(_id, payload) {
       messages().applyPermissionRequest(payload);
       save(payload.sessionId, {

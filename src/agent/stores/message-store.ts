@@ -44,6 +44,7 @@ interface MessageState {
     id: string,
     message: Pick<UserMessage, "id" | "content" | "createdAt" | "attachments">,
   ): void;
+  addUserMessage(id: string, message: UserMessage): void;
   applySessionNotification(notification: SessionNotification): void;
   applyPermissionRequest(payload: PermissionRequestPayload): void;
   removePermission(id: string, requestId: string): void;
@@ -107,10 +108,14 @@ export const useMessageStore = create<MessageState>()((set, get) => {
       return dropped;
     },
     addOptimisticUserMessage: (id, message) =>
-      change(id, (messages) => [
-        ...messages,
-        { ...message, type: "user", status: "sending", turnId: id, updatedAt: message.createdAt },
-      ]),
+      get().addUserMessage(id, {
+        ...message,
+        type: "user",
+        status: "sending",
+        turnId: id,
+        updatedAt: message.createdAt,
+      }),
+    addUserMessage: (id, message) => change(id, (messages) => [...messages, message]),
     applySessionNotification: ({ sessionId, update }) =>
       change(
         sessionId,

@@ -4,6 +4,7 @@ import { useTranslation } from "react-i18next";
 import { AcpHttpError, getErrorMessage } from "#service-client/client/service-errors.ts";
 import { useAgentInit, useAgentWarmUp } from "#service-client/queries/agents.ts";
 import { useConversation, useConversationMessages } from "#service-client/queries/conversations.ts";
+import { isPiAgent } from "#transcript/agent-tools.ts";
 import { Button } from "#ui/button.tsx";
 import { Icon } from "#ui/icon.tsx";
 import { Spinner } from "#ui/spinner.tsx";
@@ -13,8 +14,11 @@ import { useSendMessage } from "../queries/send-message.ts";
 import { useDraftStore } from "../stores/draft-store.ts";
 import { awaitsUser, useMessageStore } from "../stores/message-store.ts";
 import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
+import { ContextUsageIndicator } from "./composer/context-usage-indicator.tsx";
 import { ConversationInput, type ConversationInputHandle } from "./composer/conversation-input.tsx";
 import { ConversationOptionMenus } from "./composer/conversation-option-menus.tsx";
+import { PendingMessageDock } from "./composer/pending-message-dock.tsx";
+import { usePendingQueue } from "./composer/use-pending-queue.ts";
 import { PendingRequestPanel } from "./panels/pending-request-panel.tsx";
 import { useProcessingState } from "./processing-state.ts";
 import { useFolderTrust } from "./projects/use-folder-trust.ts";
@@ -45,6 +49,7 @@ export function ConversationPage({ conversationId, placeholder, inputRef, notFou
         conversationId={conversationId}
         placeholder={placeholder}
         inputRef={inputRef}
+        agentId={conversation?.extra.backend}
         folder={conversation?.extra.workspace}
         isAgentReady={agentInit.isSuccess}
         failure={
@@ -84,10 +89,12 @@ function Talk({
   conversationId,
   placeholder,
   inputRef,
+  agentId,
   folder,
   isAgentReady,
   failure,
 }: Omit<ConversationPageProps, "notFound"> & {
+  agentId?: string;
   folder?: string;
   isAgentReady: boolean;
   failure: ReactNode;
@@ -101,6 +108,8 @@ function Talk({
   const { mutate: sendMessage } = useSendMessage(conversationId);
   const sendInto = useFolderTrust(folder);
   const { mutate: cancelTurn } = useCancelTurn(conversationId);
+  const { enqueue } = usePendingQueue(conversationId);
+  const takesQueue = isPiAgent(agentId);
   const isSettingOption = useIsSettingOption(conversationId);
   const warmUpAgent = useAgentWarmUp(conversationId);
   const draft = useDraftStore.getState().getDraft(conversationId).text;
@@ -116,6 +125,10 @@ function Talk({
     }),
     [conversationId, input],
   );
+
+  // Whoever asks is in the middle of a turn, also for a window that was opened later.
+  const isAnswering = effectiveProcessing || request !== undefined;
+  const send = (text: string) => sendMessage({ prompt: [{ type: "text", text }] });
 
   function keepDraft(text: string) {
     const { getDraft, setDraft } = useDraftStore.getState();
@@ -142,6 +155,7 @@ function Talk({
             />
           )}
           {!request && failure}
+          {takesQueue && <PendingMessageDock conversationId={conversationId} returnFocus={field.focus} />}
           <div ref={inputFrame} hidden={Boolean(failure)}>
             <ConversationInput
               ref={input}
@@ -151,17 +165,25 @@ function Talk({
               placeholder={placeholder}
               canSend={!isLoading && !isSettingOption}
               rightTools={
-                <ConversationOptionMenus conversationId={conversationId} isAgentReady={isAgentReady} />
+                <>
+                  <ConversationOptionMenus conversationId={conversationId} isAgentReady={isAgentReady} />
+                  <ContextUsageIndicator
+                    conversationId={conversationId}
+                    isAgentReady={isAgentReady}
+                    isBusy={isAnswering}
+                    onSend={send}
+                  />
+                </>
               }
-              // Whoever asks is in the middle of a turn, also for a window that was opened later.
-              isStreaming={effectiveProcessing || request !== undefined}
+              isStreaming={isAnswering}
               isCancelling={isCancelling}
               onSend={(text) =>
                 sendInto(
-                  () => sendMessage({ prompt: [{ type: "text", text }] }),
+                  () => send(text),
                   () => input.current?.clear(),
                 )
               }
+              onQueueSend={takesQueue ? (text) => enqueue({ text }) : undefined}
               onCancel={cancelTurn}
             />
           </div>

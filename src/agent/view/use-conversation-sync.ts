@@ -1,4 +1,3 @@
-import { useQueryClient } from "@tanstack/react-query";
 import { useEffect, useRef } from "react";
 import { useAcpTransport } from "#service-client/client-context.ts";
 import { useConversation, useConversationMessages } from "#service-client/queries/conversations.ts";
@@ -16,16 +15,15 @@ export function useConversationSync(conversationId: string): void {
 
 function useEventChannel(conversationId: string) {
   const api = useAcpTransport();
-  const queryClient = useQueryClient();
   const dispatcher = useAcpEventDispatcher();
   useEffect(() => {
     const closing = new AbortController();
-    attachConversationEvents(conversationId, { api, queryClient, dispatcher, signal: closing.signal });
+    attachConversationEvents(conversationId, { api, dispatcher, signal: closing.signal });
     return () => {
       closing.abort();
       conversationUnfollowed(conversationId);
     };
-  }, [conversationId, api, queryClient, dispatcher]);
+  }, [conversationId, api, dispatcher]);
 }
 
 function useRecordedState(conversationId: string) {

@@ -176,6 +176,7 @@ export class LiveConversation {
         });
       }
       const message = this.#recorder.steer(id, words);
+      this.#send(this.#heard(message));
       this.#queue.tell();
       return message;
     });
@@ -185,6 +186,7 @@ export class LiveConversation {
     if (this.#isClosed)
       throw new ServiceFailure(503, "The conversation is being closed.", { code: "conversation_closing" });
     const message = this.#recorder.begin(randomUUID(), prompt);
+    this.#channel.send(this.#heard(message));
     if (prompt.queuedAs) this.#queue.tell();
 
     const { inactivityLimitMs, remindersFor } = this.#options;
@@ -330,6 +332,10 @@ export class LiveConversation {
     this.#channel.send({ name: "subagents/update", payload: { items: this.#recorder.fleet } });
   }
 
+  #heard(message: UserMessage): ConversationFrame {
+    return { name: "session/user_message", payload: { sessionId: this.#options.conversation.id, message } };
+  }
+
   #send(frame: ConversationFrame): void {
     const text = this.#channel.send(frame);
     this.#turn?.reader?.send(text);
@@ -348,6 +354,9 @@ export class LiveConversation {
     if (this.#status === "idle") {
       const stopReason = store.lastStopReason(conversation.number);
       frames.push(completeFrame(conversation.id, { stopReason }, this.#recorder));
+    } else if (this.#recorder.usage) {
+      const update = { sessionUpdate: "usage_update", ...this.#recorder.usage } as SessionUpdate;
+      frames.push({ name: "session/update", payload: { sessionId: conversation.id, update } });
     }
     return frames;
   }

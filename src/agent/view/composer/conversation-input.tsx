@@ -26,6 +26,8 @@ export interface ConversationInputProps {
   onValueChange?(text: string): void;
   /** Gets the trimmed text. The answer false leaves it in the field. */
   onSend(text: string): unknown;
+  /** Gets what is written while the agent answers; without it that stays in the field. The answer false brings it back. */
+  onQueueSend?(text: string): Promise<boolean>;
   onCancel?(): void;
   disabled?: boolean;
   /** False while one may write but nobody is there to read. */
@@ -48,6 +50,7 @@ export function ConversationInput({
   value = "",
   onValueChange,
   onSend,
+  onQueueSend,
   onCancel,
   disabled = false,
   canSend = true,
@@ -88,9 +91,18 @@ export function ConversationInput({
 
   function submitComposer() {
     const prompt = text.current.trim();
-    if (prompt === "" || disabled || !canSend || isStreaming || isCancelling) return;
-    if (onSend(prompt) !== false) editor.current?.clear();
+    if (prompt === "" || disabled || !canSend || isCancelling) return;
+    if (isStreaming) void queue(prompt);
+    else if (onSend(prompt) !== false) editor.current?.clear();
     editor.current?.focus();
+  }
+
+  async function queue(prompt: string) {
+    if (!onQueueSend) return;
+    editor.current?.clear();
+    if (await onQueueSend(prompt)) return;
+    // In front of what was written meanwhile.
+    editor.current?.setText([prompt, text.current].filter(Boolean).join("\n"));
   }
 
   return (
