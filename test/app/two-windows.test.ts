@@ -26,10 +26,7 @@ const count = (page: Page, words: string[]) =>
     return Object.fromEntries(words.map((word) => [word, text.split(word).length - 1]));
   }, words);
 
-test.each([
-  { reloaded: "the window that has sent the prompt", isAuthor: true },
-  { reloaded: "the other window", isAuthor: false },
-])("$reloaded is reloaded", async ({ isAuthor }) => {
+test("text, a tool call, a question and four waiting prompts show in both windows, once each", async () => {
   const folder = scratchFolder();
   const { body } = await pages.service.call("POST", "/api/conversations", {
     type: "acp",
@@ -39,16 +36,12 @@ test.each([
   const author = await pages.open(`/conversation/${body.id}`);
   const reader = await pages.open(`/conversation/${body.id}`);
   const goOn = (step: string) => writeFileSync(join(folder, step), "");
+  const waiting = (page: Page, amount: number) => page.getByRole("list", { name: `${amount} pending` });
 
   /** Each word stands in the prompt and, once it is said, in the answer. */
   async function bothShow(words: Record<string, number>) {
-    const look = async () => {
-      for (const page of [author, reader])
-        await expect.poll(() => count(page, Object.keys(words))).toEqual(words);
-    };
-    await look();
-    await (isAuthor ? author : reader).reload();
-    await look();
+    for (const page of [author, reader])
+      await expect.poll(() => count(page, Object.keys(words))).toEqual(words);
   }
 
   await send(
@@ -61,23 +54,36 @@ test.each([
     "say Delta",
   );
   await bothShow({ Alpha: 2, Bravo: 1, Delta: 1 });
+  await reader.reload();
+  await bothShow({ Alpha: 2, Bravo: 1, Delta: 1 });
+
   goOn("text");
   for (const word of ["Echo", "Foxtrot", "Golf", "Hotel"]) await send(author, `say ${word}`);
+  await reader.reload();
   await bothShow({ Bravo: 2, Echo: 1, Foxtrot: 1, Golf: 1, Hotel: 1 });
-  goOn("tool");
-  const waiting = reader.getByRole("list", { name: "4 pending" }).getByRole("listitem");
-  await waiting.filter({ hasText: "Foxtrot" }).getByRole("button", { name: "Delete" }).click();
-  await reader.getByRole("list", { name: "3 pending" }).waitFor();
-  await bothShow({ North: 2, Echo: 1, Foxtrot: 0, Golf: 1, Hotel: 1 });
 
+  const row = (word: string) => reader.getByRole("listitem").filter({ hasText: word });
+  await row("Foxtrot").getByRole("button", { name: "Delete" }).click();
+  await waiting(reader, 3).waitFor();
+  await row("Golf").getByRole("button", { name: "Steer" }).click();
+  for (const page of [author, reader]) await waiting(page, 2).waitFor();
+  // Said in the middle of the turn, and not answered yet.
+  await bothShow({ Echo: 1, Foxtrot: 0, Golf: 1, Hotel: 1 });
+
+  goOn("tool");
+  await bothShow({ North: 2, South: 2 });
+  await author.reload();
+  await bothShow({ North: 2, South: 2, Echo: 1, Golf: 2, Hotel: 1 });
   await reader.getByRole("button", { name: "South" }).click();
   await reader.getByRole("button", { name: "Submit" }).click();
-  const next = author.getByRole("listitem").filter({ hasText: "Golf" });
-  await next.getByRole("button", { name: "Steer" }).click();
-  // Said, but not answered yet.
-  for (const page of [author, reader]) await page.getByRole("list", { name: "2 pending" }).waitFor();
-  await bothShow({ North: 1, Delta: 1, Echo: 1, Golf: 1, Hotel: 1 });
+  await bothShow({ North: 1 });
   goOn("answered");
   await bothShow({ Delta: 2, Echo: 2, Golf: 2, Hotel: 2 });
-  for (const page of [author, reader]) await page.context().close();
+
+  // The window that streams a turn itself also shows what follows it.
+  await send(author, "until next", "say India");
+  await send(author, "say Juliet");
+  await waiting(reader, 1).waitFor();
+  goOn("next");
+  await bothShow({ India: 2, Juliet: 2 });
 });
