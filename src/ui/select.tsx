@@ -68,7 +68,7 @@ export function Select<Value extends string>({
         >
           {chosen?.icon && <Icon of={chosen.icon} className="text-muted-foreground" />}
           <Base.Value className={classNames("min-w-0 flex-1 truncate", !chosen && "text-muted-foreground")}>
-            {chosen?.label ?? emptyLabel ?? placeholder}
+            {chosen?.label ?? placeholder ?? emptyLabel}
           </Base.Value>
           <Icon of={ChevronsUpDown} size={14} className="text-muted-foreground" />
         </Base.Trigger>

@@ -31,7 +31,7 @@ export function Switch({
         checked={checked}
         onCheckedChange={(next) => !disabledReason && onCheckedChange(next)}
         disabled={disabled}
-        aria-disabled={disabledReason ? true : undefined}
+        aria-disabled={disabled || Boolean(disabledReason) || undefined}
         aria-description={disabledReason || undefined}
         className={classNames(
           "block shrink-0 cursor-default rounded-full",
