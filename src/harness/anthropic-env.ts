@@ -7,11 +7,12 @@ type Variables = Record<string, string>;
 
 export const DEFAULT_ENV_STRATEGY = "anthropic-env";
 
-export const TIER_ENV: Record<ModelTier, string> = {
-  opus: "ANTHROPIC_DEFAULT_OPUS_MODEL",
-  sonnet: "ANTHROPIC_DEFAULT_SONNET_MODEL",
-  haiku: "ANTHROPIC_DEFAULT_HAIKU_MODEL",
-  reasoning: "ANTHROPIC_REASONING_MODEL",
+const TIER_ENV: Record<ModelTier, readonly string[]> = {
+  opus: ["ANTHROPIC_DEFAULT_OPUS_MODEL"],
+  sonnet: ["ANTHROPIC_DEFAULT_SONNET_MODEL"],
+  haiku: ["ANTHROPIC_DEFAULT_HAIKU_MODEL"],
+  // The second is what present versions read: without it they offer a model that only their maker has.
+  reasoning: ["ANTHROPIC_REASONING_MODEL", "ANTHROPIC_DEFAULT_FABLE_MODEL"],
 };
 
 /** Every variable that decides which model answers and who pays for it. */
@@ -19,7 +20,7 @@ export const ANTHROPIC_ENV_KEYS = [
   ...AUTH_ENV_FIELDS,
   "ANTHROPIC_BASE_URL",
   "ANTHROPIC_MODEL",
-  ...MODEL_TIERS.map((tier) => TIER_ENV[tier]),
+  ...MODEL_TIERS.flatMap((tier) => TIER_ENV[tier]),
 ];
 
 export const anthropicEnvStrategy: EnvStrategy = {
@@ -41,7 +42,9 @@ export function buildModelEnv(settings: ModelSettings): Variables {
   };
   // All variables lead to one endpoint, so a small model of another provider would be asked for in the wrong place.
   const smallHere = small?.provider.id === provider.id ? small.model : model;
-  for (const tier of MODEL_TIERS) env[TIER_ENV[tier]] = tiers[tier] ?? (tier === "haiku" ? smallHere : model);
+  for (const tier of MODEL_TIERS) {
+    for (const name of TIER_ENV[tier]) env[name] = tiers[tier] ?? (tier === "haiku" ? smallHere : model);
+  }
   return env;
 }
 

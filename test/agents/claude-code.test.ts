@@ -3,10 +3,17 @@ import { dirname, join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { startModel } from "../stand-ins/model.ts";
 import { createBench, say } from "./runner-bench.ts";
-import { givenShippedAgents, KEY, testWorkWithUser } from "./shipped-agents.ts";
+import { givenShippedAgents, KEY, testModelMenu, testWorkWithUser } from "./shipped-agents.ts";
 
 const given = givenShippedAgents();
 testWorkWithUser(given, "claude-code");
+testModelMenu(given, "claude-code", {
+  default: "anthropic-large",
+  opus: "anthropic-large",
+  sonnet: "anthropic-large",
+  haiku: "anthropic-small",
+  fable: "anthropic-small",
+});
 
 test("a project's settings lead the key that the user works with nowhere else", async () => {
   const elsewhere = await startModel();

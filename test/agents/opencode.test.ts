@@ -1,5 +1,6 @@
-import { givenShippedAgents, testReportsOfEdits, testWorkWithUser } from "./shipped-agents.ts";
+import { givenShippedAgents, testModelMenu, testReportsOfEdits, testWorkWithUser } from "./shipped-agents.ts";
 
 const given = givenShippedAgents();
 testWorkWithUser(given, "opencode");
+testModelMenu(given, "opencode");
 testReportsOfEdits(given, "opencode");

@@ -4,11 +4,13 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { text } from "node:stream/consumers";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { ALL_AGENT_HARNESSES } from "#harness/agents.ts";
 import { createHarnessRegistry } from "#harness/registry.ts";
 import type { AgentDescriptor } from "#harness-contract/agents.ts";
 import { AgentFailure } from "#server/agents/port.ts";
+import { createModelStore } from "#server/models/store.ts";
+import type { ModelSettings } from "#service-api/models.ts";
 import { home } from "../fixtures/scratch-home.ts";
 import { type StandInModel, startModel } from "../stand-ins/model.ts";
 import { createBench, say } from "./runner-bench.ts";
@@ -20,6 +22,8 @@ export interface ShippedAgents {
   bench: ReturnType<typeof createBench>;
   /** The one that agents are started with from now on. */
   apiKey: string;
+  /** Instead of the one provider that all have. */
+  otherModels?: ModelSettings;
   /** What agents have told the service: the moment, the file, and whether it was there. */
   reportedEdits: string[];
   shipped(id: string): AgentDescriptor;
@@ -47,20 +51,21 @@ export function givenShippedAgents(): ShippedAgents {
     given.bench = createBench({
       orvekDir: join(home, ".orvek"),
       origin: () => `http://127.0.0.1:${(service.address() as AddressInfo).port}`,
-      modelSettings: () => ({
-        enabled: ["practice"],
-        providers: {
-          practice: {
-            id: "practice",
-            name: "Practice",
-            baseUrl: given.model.url,
-            apiKey: given.apiKey,
-            models: ["practice-large", "practice-small"],
+      modelSettings: () =>
+        given.otherModels ?? {
+          enabled: ["practice"],
+          providers: {
+            practice: {
+              id: "practice",
+              name: "Practice",
+              baseUrl: given.model.url,
+              apiKey: given.apiKey,
+              models: ["practice-large", "practice-small"],
+            },
           },
+          defaultModel: { providerId: "practice", model: "practice-large" },
+          smallModel: { providerId: "practice", model: "practice-small" },
         },
-        defaultModel: { providerId: "practice", model: "practice-large" },
-        smallModel: { providerId: "practice", model: "practice-small" },
-      }),
     });
   });
   afterAll(async () => {
@@ -146,6 +151,77 @@ export function testWorkWithUser(given: ShippedAgents, id: string): void {
     const failure = await say(session, "Hello").catch((error) => error);
     expect(failure).toBeInstanceOf(AgentFailure);
     expect(failure.message).toContain('The key ending in "-key" is not valid.');
+  });
+}
+
+/** Of agents that offer whatever the providers have. */
+const MENU_BY_PROVIDER = {
+  "openai.own/openai-large": "openai-large",
+  "openai.own/openai-small": "openai-small",
+  "anthropic.own/anthropic-large": "anthropic-large",
+  "anthropic.own/anthropic-small": "anthropic-small",
+};
+
+/**
+ * Whoever its menu names is the one who answers, from the right provider and with its key. `menu` holds each choice with
+ * the model that it stands for.
+ */
+export function testModelMenu(
+  given: ShippedAgents,
+  id: string,
+  menu: Record<string, string> = MENU_BY_PROVIDER,
+): void {
+  test("takes each model that it offers to its own provider, with no other's key", async () => {
+    // As people name them in the settings file, and agents those of their own catalogues.
+    const protocols = ["openai", "anthropic"] as const;
+    const providers = await Promise.all(
+      protocols.map(async (protocol) => ({
+        protocol,
+        ...(await startModel({ key: `key for ${protocol}` })),
+      })),
+    );
+    const stored = {
+      enabled: protocols,
+      providers: Object.fromEntries(
+        providers.map(({ protocol, url, options }) => [
+          protocol,
+          {
+            name: protocol,
+            baseUrl: url,
+            apiKey: options.key,
+            protocol,
+            models: [`${protocol}-large`, `${protocol}-small`],
+          },
+        ]),
+      ),
+      defaultModel: { providerId: "anthropic", model: "anthropic-large" },
+      anthropicModel: {
+        providerId: "anthropic",
+        model: "anthropic-large",
+        haiku: "anthropic-small",
+        reasoning: "anthropic-small",
+      },
+    };
+    given.otherModels = createModelStore({ read: () => stored } as never).read();
+    onTestFinished(async () => {
+      delete given.otherModels;
+      for (const { close } of providers) await close();
+    });
+    const { session } = await given.bench.open(given.shipped(id));
+    const option = session.info().configOptions.find(({ category }) => category === "model");
+    expect(option?.options.map(({ value }) => value).sort()).toEqual(Object.keys(menu).sort());
+    // Some have a name found for the conversation, once.
+    await say(session, "Hello");
+    for (const [value, model] of Object.entries(menu)) {
+      await session.setConfigOption("model", value);
+      await say(session, `Hello ${value}`);
+      const heard = providers.flatMap(({ requests }) =>
+        requests.filter(({ prompt }) => prompt.endsWith(`Hello ${value}`)),
+      );
+      expect(heard.map((request) => request.model)).toEqual([model]);
+    }
+    const refused = providers.flatMap(({ requests }) => requests.filter(({ status }) => status !== 200));
+    expect(refused).toEqual([]);
   });
 }
 

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { AUTH_ENV_FIELDS, type ModelProvider, type ModelSettings } from "#service-api/models.ts";
 import type { Registry } from "../registry/registry.ts";
+import { PROVIDERS_OF_AGENTS } from "./known-providers.ts";
 
 export type ModelStore = ReturnType<typeof createModelStore>;
 
@@ -22,9 +23,11 @@ const provider = z.looseObject({
   modelOptions: record,
   sortIndex: z.number().optional().catch(undefined),
 });
+/** People who write the file by hand call a provider "openai", and so do agents theirs. */
+const providerId = z.string().transform((id) => (PROVIDERS_OF_AGENTS.has(id) ? `${id}.own` : id));
 const slot = z
   .looseObject({
-    providerId: z.string(),
+    providerId,
     model: z.string(),
     opus: optionalText,
     sonnet: optionalText,
@@ -41,10 +44,11 @@ export function createModelStore(registry: Registry) {
       const stored = record.parse(registry.read(KEY));
       const providers = Object.entries(record.parse(stored.providers)).flatMap(([id, value]) => {
         const { data } = provider.safeParse(value);
-        return data ? [[id, { ...data, id } as ModelProvider] as const] : [];
+        const ownId = providerId.parse(id);
+        return data ? [[ownId, { ...data, id: ownId } as ModelProvider] as const] : [];
       });
       return {
-        enabled: texts.parse(stored.enabled),
+        enabled: texts.parse(stored.enabled).map((id) => providerId.parse(id)),
         providers: Object.fromEntries(providers),
         defaultModel: slot.parse(stored.defaultModel ?? null),
         smallModel: slot.parse(stored.smallModel ?? null),
