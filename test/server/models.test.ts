@@ -112,6 +112,30 @@ test("a changed key reaches an agent at work only after its turn", async () => {
   expect(await send(tellKey)).toContain("new-key");
 });
 
+test("a key that its provider or a dying agent repeats is in no log, no failure and no transcript", async () => {
+  const key = "sk-nobody-else-sees-this";
+  const { body: own } = await service.call("POST", "/api/models/providers", { ...input("Own"), apiKey: key });
+  await service.call("PUT", "/api/models/enabled", { ids: [own.id] });
+  const { body: conversation } = await service.call("POST", "/api/conversations", {
+    name: "Refusals",
+    extra: { workspace: "", backend: "stand-in" },
+  });
+  const messages = `/api/conversations/${conversation.id}/messages`;
+  const heard: string[] = [];
+  for (const content of [
+    "show env ANTHROPIC_AUTH_TOKEN",
+    "fail No such key: $ANTHROPIC_AUTH_TOKEN",
+    "exit 3 Bad key: $ANTHROPIC_AUTH_TOKEN",
+  ]) {
+    const headers = { "content-type": "application/json" };
+    const request = { method: "POST", headers, body: JSON.stringify({ content }) };
+    heard.push(await (await fetch(service.origin + messages, request)).text());
+  }
+  expect(heard).toEqual(["…", "No such key: …", "Bad key: …"].map((words) => expect.stringContaining(words)));
+  heard.push(JSON.stringify((await service.call("GET", messages)).body), service.log());
+  expect(heard.join("\n")).not.toContain(key);
+});
+
 const probes: [string, object, number, object][] = [
   ["fetch", { protocol: "anthropic" }, 200, { models: MODEL_IDS.map((id) => ({ id })) }],
   ["fetch", { protocol: "openai", version: "/v1/" }, 200, { models: MODEL_IDS.map((id) => ({ id })) }],

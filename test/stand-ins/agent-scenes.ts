@@ -161,7 +161,7 @@ const SCENES: Record<string, Scene> = {
   },
   exit(_turn, text) {
     const [code, words] = firstWord(text);
-    process.stderr.write(`${words}\n`, () => process.exit(Number(code)));
+    process.stderr.write(`${withVariables(words)}\n`, () => process.exit(Number(code)));
     return new Promise(() => {});
   },
   async child(turn) {
@@ -173,7 +173,7 @@ const SCENES: Record<string, Scene> = {
     await turn.say(String(child.pid));
   },
   fail(_turn, text) {
-    throw new acp.RequestError(-32603, text);
+    throw new acp.RequestError(-32603, withVariables(text));
   },
   "fail-hidden"(_turn, text) {
     throw new acp.RequestError(-32603, "Internal error", { details: text });
@@ -253,6 +253,10 @@ function wordsOfUser(blocks: acp.ContentBlock[]): string {
     .filter((block) => block.type === "text" && !block.text.startsWith("<system-reminder>"))
     .map((block) => (block as acp.TextContent).text)
     .join("\n");
+}
+
+function withVariables(text: string): string {
+  return text.replace(/\$([A-Z_]+)/g, (whole, name) => process.env[name] ?? whole);
 }
 
 function firstWord(text: string): [word: string, rest: string] {

@@ -3,7 +3,8 @@
  * on its streams and really runs commands and edits files. Start it as `node test/stand-ins/agent.ts [switches]`.
  *
  * Every line of a prompt is one scene, played in order. `\n` in a text is a line break. A prompt without a scene is
- * answered "You said: …". An unknown scene fails the turn with its name.
+ * answered "You said: …". An unknown scene fails the turn with its name. In last words and errors `$NAME` stands for one
+ * of its variables.
  *
  * | Scene                        | What the agent does                                                              |
  * | ---------------------------- | -------------------------------------------------------------------------------- |

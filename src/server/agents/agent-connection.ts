@@ -20,6 +20,8 @@ export interface AgentIdentity {
   name: string;
   /** Whether it may ask us to read and write files and to run commands. Most agents have tools of their own. */
   needsTools: boolean;
+  /** Takes the keys that it works with out of what it says. */
+  withoutKeys(text: string): string;
 }
 
 const PROTOCOL_VERSION = 1;
@@ -60,7 +62,8 @@ export class AgentConnection {
     this.#process = process;
     this.#log = log;
     const logMessage = (event: string, message: acp.AnyMessage) => {
-      if (isTrafficLogged()) log.info({ agent: agent.id, message: describeMessage(message) }, event);
+      if (isTrafficLogged())
+        log.info({ agent: agent.id, message: describeMessage(message, agent.withoutKeys) }, event);
     };
     this.#stream = messageStream(process.input, process.output, {
       onSent: (message) => logMessage("agent.sent", message),
@@ -133,7 +136,7 @@ export class AgentConnection {
       return await this.#connection.agent.request<Answer>(method, params, limit);
     } catch (error) {
       if (!(error instanceof acp.RequestError)) throw await this.#goneError();
-      const text = failureText(error);
+      const text = this.agent.withoutKeys(failureText(error));
       if (error.code === AUTH_REQUIRED) throw new SignInNeeded(text);
       if (error.code !== REQUEST_CANCELLED || !limitMs) throw new AgentFailure(text);
       const seconds = limitMs / 1000;
@@ -164,11 +167,17 @@ export class AgentConnection {
     if (!("method" in message) || message.method !== "session/update") return false;
     const { sessionId, update } = (message.params ?? {}) as { sessionId?: unknown; update?: unknown };
     try {
-      if (isUpdate(update)) this.sessions.tell(sessionId, update);
+      if (isUpdate(update)) this.sessions.tell(sessionId, this.#withoutKeys(update));
     } catch (error) {
       this.#log.error({ agent: this.agent.id, error }, "agent.updateFailed");
     }
     return true;
+  }
+
+  #withoutKeys(update: SessionUpdate): SessionUpdate {
+    const { text } = Object(update.content) as { text?: unknown };
+    if (update.sessionUpdate !== "agent_message_chunk" || typeof text !== "string") return update;
+    return { ...update, content: { ...Object(update.content), text: this.agent.withoutKeys(text) } };
   }
 
   /** Requests are taken as they are, with all that agents add to them. */
@@ -190,7 +199,8 @@ export class AgentConnection {
   }
 
   async #awaitExit(): Promise<ProcessEnd> {
-    const end = await this.#process.exited;
+    const { stderr, ...result } = await this.#process.exited;
+    const end = { ...result, stderr: this.agent.withoutKeys(stderr) };
     await Promise.race([this.#connection.closed, pause(LAST_MESSAGES_WAIT_MS)]);
     this.#connection.close();
     this.sessions.clear();

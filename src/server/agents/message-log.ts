@@ -2,8 +2,8 @@ const SECRET_NAME = /key|token|secret|password|authorization|cookie|proof/i;
 const LONGEST_TEXT = 200;
 
 /** What the log may hold of a message: which it is and what it carries, without secrets and long texts. */
-export function describeMessage(message: unknown): unknown {
-  return JSON.parse(JSON.stringify(message, hideSecrets));
+export function describeMessage(message: unknown, withoutKeys: (text: string) => string): unknown {
+  return JSON.parse(withoutKeys(JSON.stringify(message, hideSecrets)));
 }
 
 /** Headers and variables travel as pairs of name and value, and any of them may be a key. */

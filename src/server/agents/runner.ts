@@ -9,6 +9,7 @@ import { AgentConnection } from "./agent-connection.ts";
 import type { AgentEnvironment } from "./agent-environment.ts";
 import { AgentProcess } from "./agent-process.ts";
 import { agentVariables } from "./agent-variables.ts";
+import { hidesKeys } from "./hidden-keys.ts";
 import type { AgentRunner, AgentSessionEvents, OpenSessionRequest, ToolServer } from "./port.ts";
 import { ProcessFamily } from "./process-family.ts";
 import { ProtocolSession } from "./session.ts";
@@ -63,8 +64,10 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
   async function launch(start: AgentStart): Promise<AgentConnection> {
     const { agent, folder } = start;
     if (isClosing) throw new CodedFailure("The program is being closed.", { code: "program_closing" });
-    const program = { ...agent, cwd: folder, env: variablesOf(agent), family: everyone.branch() };
-    const identity = { ...agent, needsTools: !isOurs(agent) };
+    const env = variablesOf(agent);
+    const program = { ...agent, cwd: folder, env, family: everyone.branch() };
+    const withoutKeys = hidesKeys(options.environment().models, env);
+    const identity = { ...agent, needsTools: !isOurs(agent), withoutKeys };
     const starting = AgentProcess.start(program).then(
       (process) => new AgentConnection(identity, process, log),
     );
