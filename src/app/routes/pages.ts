@@ -1,6 +1,7 @@
 /** Every page whose address holds no parameter. Routes, the settings' navigation and the pictures come from here. */
 import { lazyRouteComponent, type RouteComponent } from "@tanstack/react-router";
-import { Cpu, Info, type LucideIcon, Settings2 } from "lucide-react";
+import { Bot, Cpu, Info, type LucideIcon, Settings2 } from "lucide-react";
+import type { AppConfig } from "#service-client/app-config.tsx";
 
 export interface SettingsPage {
   path: string;
@@ -8,6 +9,8 @@ export interface SettingsPage {
   label: string;
   icon: LucideIcon;
   component: RouteComponent;
+  /** Where the host can leave the page out. */
+  shownWith?: keyof AppConfig;
 }
 
 /** In the order of the settings' navigation. */
@@ -23,6 +26,13 @@ export const SETTINGS_PAGES = [
     label: "agent:model.title",
     icon: Cpu,
     component: lazyRouteComponent(() => import("../settings/models/models-page.tsx"), "ModelsPage"),
+  },
+  {
+    path: "/setting/agents",
+    label: "setting.agents",
+    icon: Bot,
+    component: lazyRouteComponent(() => import("../settings/agents/agents-page.tsx"), "SettingAgentsPage"),
+    shownWith: "showAgentSetting",
   },
   {
     path: "/setting/aboutus",

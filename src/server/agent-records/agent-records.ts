@@ -126,7 +126,16 @@ export function createAgentRecords({
         .filter(hasOwnModel)
         .map(({ name }) => name),
 
-    activate: (id: string) => store.setActiveId(existing(id).id),
+    activate(id: string): void {
+      const agent = existing(id);
+      const { name, command } = agent;
+      if (!isAvailable(agent))
+        throw new ServiceFailure(409, `${name} could not be started: there is no program "${command}".`, {
+          code: "agent_program_missing",
+          values: { agent: name, command },
+        });
+      store.setActiveId(id);
+    },
 
     /** Proves that the agent can be started. */
     initialize: async (id: string): Promise<void> => runner.initialize(existing(id)),

@@ -1,4 +1,5 @@
 import { keepPreviousData, useMutation, useQuery, useQueryClient } from "@tanstack/react-query";
+import { useMemo } from "react";
 import type { AgentListItem } from "#service-api/conversations.ts";
 import { useAcpApiClient } from "../client-context.ts";
 import { acpQueryKeys } from "./query-keys.ts";
@@ -11,17 +12,44 @@ export function useAgents() {
   return useQuery({ queryKey: acpQueryKeys.agents, queryFn: api.listAgents, staleTime: LIST_STALE_MS });
 }
 
-/** The agent that new conversations begin with. */
-export function useActivateAgent() {
+/** Everything that changes agents. Each change is done when the lists show it, and a failed one rejects. */
+export function useAgentMutations() {
   const api = useAcpApiClient();
   const queryClient = useQueryClient();
+  return useMemo(() => {
+    function telling<Args extends unknown[], Answer>(change: (...args: Args) => Promise<Answer>) {
+      return async (...args: Args): Promise<Answer> => {
+        const answer = await change(...args);
+        const lists = [acpQueryKeys.agents, acpQueryKeys.agentConfigs];
+        await Promise.all(lists.map((queryKey) => queryClient.invalidateQueries({ queryKey })));
+        return answer;
+      };
+    }
+    return {
+      createAgent: telling(api.createAgent),
+      updateAgent: telling(api.updateAgent),
+      deleteAgent: telling(api.deleteAgent),
+      /** New conversations begin with it. */
+      setActiveAgent: telling(api.setActiveAgent),
+    };
+  }, [api, queryClient]);
+}
+
+/** The same for a menu, which shows the choice before the service has answered, and takes it back after a failure. */
+export function useActivateAgent() {
+  const { setActiveAgent } = useAgentMutations();
+  const queryClient = useQueryClient();
   return useMutation({
-    mutationFn: api.setActiveAgent,
-    onMutate: (id) =>
-      queryClient.setQueryData<AgentListItem[]>(acpQueryKeys.agents, (agents) =>
-        agents?.map((agent) => ({ ...agent, active: agent.id === id })),
-      ),
-    onError: () => queryClient.invalidateQueries({ queryKey: acpQueryKeys.agents }),
+    mutationFn: setActiveAgent,
+    onMutate: (id) => {
+      const before = queryClient.getQueryData<AgentListItem[]>(acpQueryKeys.agents);
+      queryClient.setQueryData(
+        acpQueryKeys.agents,
+        before?.map((agent) => ({ ...agent, active: agent.id === id })),
+      );
+      return before;
+    },
+    onError: (_error, _id, before) => queryClient.setQueryData(acpQueryKeys.agents, before),
   });
 }
 
