@@ -2,12 +2,12 @@ import { useTranslation } from "react-i18next";
 import { providerModelIds, providerProtocol } from "#service-api/model-options.ts";
 import type { ModelProvider } from "#service-api/models.ts";
 import type { ModelProviderInput } from "#service-client/client/models-client.ts";
-import { getErrorMessage } from "#service-client/client/service-errors.ts";
 import { useModels } from "#service-client/queries/models.ts";
 import { askToConfirm } from "#ui/alert-dialog.tsx";
 import { Button } from "#ui/button.tsx";
 import { Dialog } from "#ui/dialog.tsx";
 import { toast } from "#ui/toast.tsx";
+import { orSayWhy } from "../or-say-why.ts";
 import { ProviderForm } from "./provider-form.tsx";
 import { acceptsSlotImpact, computeSlotImpact, SlotImpactLines } from "./slot-impact.tsx";
 
@@ -56,8 +56,7 @@ export function EditProviderDialog({
       cancelLabel: t("model.cancel"),
       destructive: true,
     });
-    if (!confirmed) return;
-    await deleteProvider(provider.id).then(close, (error) => toast.error(getErrorMessage(error)));
+    if (confirmed && (await orSayWhy(() => deleteProvider(provider.id)))) close();
   }
 
   return (

@@ -1,18 +1,19 @@
-import { Feather, Star, Trash2 } from "lucide-react";
+import { Feather, SlidersHorizontal, Star, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { providerModelIds, providerModelOptions, providerProtocol } from "#service-api/model-options.ts";
 import type { ModelProvider } from "#service-api/models.ts";
-import { getErrorMessage } from "#service-client/client/service-errors.ts";
 import { formatContextSize } from "#service-client/model-picker.ts";
-import { useModels } from "#service-client/queries/models.ts";
+import { useEffectiveModels, useModels } from "#service-client/queries/models.ts";
 import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
 import { Card } from "#ui/card.tsx";
 import { IconButton } from "#ui/icon-button.tsx";
 import { Switch } from "#ui/switch.tsx";
 import { toast } from "#ui/toast.tsx";
+import { orSayWhy } from "../or-say-why.ts";
 import { EditProviderDialog } from "./edit-provider-dialog.tsx";
+import { ModelLimitsEditor } from "./model-limits-editor.tsx";
 import { PROTOCOL_LABELS } from "./provider-form.tsx";
 import { ProviderIcon } from "./provider-icon.tsx";
 import { acceptsSlotImpact, computeSlotImpact } from "./slot-impact.tsx";
@@ -29,7 +30,7 @@ export function ProviderCard({ provider }: { provider: ModelProvider }) {
   async function switchTo(on: boolean) {
     if (!on && !(await acceptsSlotImpact(t, computeSlotImpact(state, id)))) return;
     const others = state.enabled.filter((one) => one !== id);
-    await orSay(async () => {
+    await orSayWhy(async () => {
       const { busyAgents, shadowedBy } = await setEnabled(on ? [...others, id] : others);
       toast.success(t(busyAgents.length > 0 ? "model.enableDeferred" : "model.enableApplied"));
       if (shadowedBy.length > 0) toast.warning(t("model.switchShadowed", { agents: shadowedBy.join(", ") }));
@@ -39,7 +40,7 @@ export function ProviderCard({ provider }: { provider: ModelProvider }) {
   async function removeModel(model: string) {
     const left = models.filter((one) => one !== model);
     if (!(await acceptsSlotImpact(t, computeSlotImpact(state, id, left)))) return;
-    await orSay(() => updateProvider(id, { models: left }));
+    await orSayWhy(() => updateProvider(id, { models: left }));
   }
 
   return (
@@ -93,11 +94,17 @@ function ModelRow({
   const fills = (slot: "defaultModel" | "smallModel") =>
     state[slot]?.providerId === provider.id && state[slot].model === model;
   const [isDefault, isSmall] = [fills("defaultModel"), fills("smallModel")];
-  const { contextWindow } = providerModelOptions(provider, model);
+  const { state: effective } = useEffectiveModels();
+  const [isConfiguring, setIsConfiguring] = useState(false);
+  const hasSettings = Object.hasOwn(provider.modelOptions ?? {}, model);
+  const { contextWindow } = providerModelOptions(
+    (!hasSettings && effective.providers[provider.id]) || provider,
+    model,
+  );
   const disabledReason = !canBeChosen && t("model.slotNeedsEnabled");
 
   const choose = (set: typeof setDefaultModel, isChosen: boolean) =>
-    orSay(async () => {
+    orSayWhy(async () => {
       const { busyAgents } = await set(isChosen ? null : ref);
       toast.success(t(busyAgents.length > 0 ? "model.slotDeferred" : "model.slotSaved"));
     });
@@ -129,12 +136,20 @@ function ModelRow({
           disabledReason={disabledReason}
           onClick={() => choose(setSmallModel, isSmall)}
         />
+        <IconButton
+          icon={SlidersHorizontal}
+          size="sm"
+          label={t("model.configureLimits")}
+          onClick={() => setIsConfiguring(true)}
+        />
         <IconButton icon={Trash2} size="sm" label={t("model.removeModel")} onClick={onRemove} />
       </span>
+      <ModelLimitsEditor
+        open={isConfiguring}
+        onOpenChange={setIsConfiguring}
+        provider={provider}
+        modelId={model}
+      />
     </li>
   );
-}
-
-async function orSay(change: () => Promise<unknown>): Promise<void> {
-  await change().catch((error: unknown) => void toast.error(getErrorMessage(error)));
 }
