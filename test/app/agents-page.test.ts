@@ -74,7 +74,7 @@ test("one that is added and switched on answers the next prompt, and what it sai
 test("Claude Code works with the models chosen for it, role by role", async () => {
   const chosen = async () => (await pages.service.call("GET", "/api/models")).body.anthropicModel;
   const openSettings = async () => {
-    await button("More actions").click();
+    await page.getByRole("main").getByRole("button", { name: "More actions" }).click();
     await page.getByRole("menuitem", { name: "Model settings" }).click();
   };
   const choose = async (field: string, option: string) => {
@@ -86,6 +86,7 @@ test("Claude Code works with the models chosen for it, role by role", async () =
     await page.getByRole("dialog").waitFor({ state: "detached" });
   };
   await page.goto(page.url().replace(/#.*/, "#/setting/agents"));
+  await page.getByText("Built-in agents").waitFor();
   await openSettings();
   expect(await page.getByRole("combobox", { name: "Main model" }).isDisabled()).toBe(true);
   await choose("Provider", "Practice");
