@@ -33,7 +33,7 @@ export function ResizableSplit({
     <Group
       defaultLayout={layout}
       onLayoutChanged={(changed, { isUserInteraction }) => {
-        if (isUserInteraction) localStorage.setItem(storageKey, JSON.stringify(changed));
+        if (isUserInteraction) keepLayout(storageKey, changed);
       }}
       // A panel's own class reaches only what is inside of it.
       className={classNames(
@@ -57,6 +57,14 @@ export function ResizableSplit({
 
 function sizes({ default: defaultSize, min, max = 100 }: Share) {
   return { defaultSize: `${defaultSize}%`, minSize: `${min}%`, maxSize: `${max}%` };
+}
+
+function keepLayout(storageKey: string, layout: Layout): void {
+  try {
+    localStorage.setItem(storageKey, JSON.stringify(layout));
+  } catch (error) {
+    console.warn(`${storageKey} could not be saved.`, error); // the storage is full; the border stays where it is
+  }
 }
 
 function readLayout(storageKey: string): Layout | undefined {

@@ -1,9 +1,11 @@
 /** The pages in a browser, with the real service behind them: a user's window without the desktop around it. */
+import { join } from "node:path";
 import { type Browser, type BrowserContextOptions, chromium, type Page } from "playwright-core";
-import { preview } from "vite";
+import { build, preview } from "vite";
 import { findBrowser } from "#shell/chromium/find-browser.ts";
 import { PAGES } from "../../scripts/build.ts";
-import { type ServiceOptions, startService, type TestService } from "../fixtures/service.ts";
+import { letPagesReachFiles } from "../fixtures/page-files.ts";
+import { type ServiceOptions, scratchFolder, startService, type TestService } from "../fixtures/service.ts";
 
 export interface Pages {
   service: TestService;
@@ -17,15 +19,25 @@ export interface Pages {
   close(): Promise<void>;
 }
 
+interface PagesOptions extends Pick<ServiceOptions, "agents" | "env"> {
+  home: string;
+  /** Gives the pages the files of the disk, as the desktop does. */
+  files?: boolean;
+  /** A module with other records of plug-ins than the program's; the pages are built anew for it. */
+  pluginScreens?: string;
+}
+
 export async function openPages({
   home,
   agents,
   env: more,
-}: Pick<ServiceOptions, "agents" | "env"> & { home: string }): Promise<Pages> {
+  files = false,
+  pluginScreens,
+}: PagesOptions): Promise<Pages> {
   const server = await preview({
     configFile: false,
     logLevel: "error",
-    build: { outDir: PAGES },
+    build: { outDir: pluginScreens ? await buildPagesWith(pluginScreens) : PAGES },
     preview: { port: 0, host: "127.0.0.1" },
   });
   const address = server.resolvedUrls?.local[0] ?? "";
@@ -45,9 +57,20 @@ export async function openPages({
       const context = await browser.newContext({ viewport: { width: 1440, height: 900 }, ...options });
       await context.exposeFunction("chooseFolder", () => folder);
       await context.addInitScript((apiBase) => {
-        const { chooseFolder } = globalThis as unknown as { chooseFolder: () => Promise<string | null> };
-        Object.assign(globalThis, { desktop: { apiBase, selectDirectory: () => chooseFolder() } });
+        const host = globalThis as unknown as {
+          chooseFolder: () => Promise<string | null>;
+          desktopFiles?: unknown;
+        };
+        const desktop = {
+          apiBase,
+          selectDirectory: () => host.chooseFolder(),
+          get fs() {
+            return host.desktopFiles;
+          },
+        };
+        Object.assign(globalThis, { desktop });
       }, service.origin);
+      if (files) await letPagesReachFiles(context);
       const page = await context.newPage();
       await page.goto(`${address}#${route}`);
       await page.getByRole("main").waitFor();
@@ -65,6 +88,23 @@ export async function openPages({
       await server.close();
     },
   };
+}
+
+async function buildPagesWith(pluginScreens: string): Promise<string> {
+  const outDir = scratchFolder();
+  await build({
+    configFile: join(import.meta.dirname, "..", "..", "vite.config.ts"),
+    logLevel: "error",
+    build: { outDir, emptyOutDir: true, minify: false },
+    plugins: [
+      {
+        name: "plugin-screens",
+        enforce: "pre",
+        resolveId: (id) => (id.endsWith("/plugin-screens.ts") ? pluginScreens : null),
+      },
+    ],
+  });
+  return outDir;
 }
 
 function launchBrowser(): Promise<Browser> {

@@ -13,12 +13,13 @@ export function CommitTab({ cwd, sha }: { cwd: string; sha: string }) {
   const files = useMemo(() => parseUnifiedDiff(commit?.diff ?? ""), [commit?.diff]);
   if (isError) return <Notice title={t("git.loadFailed")} />;
   if (!commit) return null;
+  const [subject, ...rest] = commit.message.trim().split("\n");
+  const body = rest.join("\n").trim();
   return (
     <GitFrame>
       <header className="border-b px-4 py-3">
-        <h2 className="whitespace-pre-wrap break-words font-medium">
-          {commit.message.trim() || t("git.commitDetailTitle")}
-        </h2>
+        <h2 className="break-words font-medium">{subject || t("git.commitDetailTitle")}</h2>
+        {body && <p className="mt-1 whitespace-pre-wrap break-words">{body}</p>}
         <p className="mt-1 text-muted-foreground text-xs">
           {commit.authorName} · {commit.authorEmail}{" "}
           <code className="ml-1 font-mono">{shortSha(commit.sha)}</code>

@@ -62,6 +62,7 @@ export const texts = defineLocaleBundle({
       branchRemote: "Remote",
     },
     workspace: {
+      panel: "About this conversation",
       todos: "Todos",
       todosEmpty: "No todos",
       todosEmptyDesc: "Progress of complex tasks will appear here",
@@ -136,6 +137,7 @@ export const texts = defineLocaleBundle({
       branchRemote: "远端",
     },
     workspace: {
+      panel: "关于此对话",
       todos: "待办",
       todosEmpty: "暂无待办",
       todosEmptyDesc: "复杂任务的进展会显示在这里",

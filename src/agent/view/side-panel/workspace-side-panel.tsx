@@ -48,7 +48,7 @@ export function WorkspaceSidePanel({
     index === 0 ? rows : [{ key: `separator:${index}`, content: <Separator className="my-2" /> }, ...rows],
   );
   return (
-    <aside className={classNames("w-72 shrink-0", className)}>
+    <aside aria-label={t("workspace.panel")} className={classNames("w-72 shrink-0", className)}>
       <VirtualRows
         rows={rows}
         rowKey={(row) => row.key}
