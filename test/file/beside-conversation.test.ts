@@ -5,7 +5,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { openPages, type Pages } from "../app/pages.ts";
-import { send, turnEnd } from "../e2e/conversation.ts";
+import { prompt, send, turnEnd } from "../e2e/conversation.ts";
 import { scratchFolder } from "../fixtures/service.ts";
 
 const home = scratchFolder();
@@ -133,6 +133,28 @@ test("the panel tells what is to do, who helps, what came out and where it comes
   await page.getByRole("button", { name: "Expand information panel" }).click();
   await panel().getByRole("button", { name: "c.py" }).click();
   await page.getByRole("dialog", { name: "c.py" }).getByText("C", { exact: true }).waitFor();
+});
+
+test("a comment on a changed line and a file's name go into the prompt", async () => {
+  page = await pages.open(await openConversation());
+  await send(page, "write depth.py print(12)\nsay Done.");
+  await turnEnd(page);
+  await page.getByRole("main").getByRole("button", { name: "Review" }).click();
+  await viewer().getByText("print").hover();
+  await viewer().getByRole("button", { name: "Comment on line" }).click();
+  await viewer().getByRole("textbox").fill("In metres?");
+  await viewer().getByRole("button", { name: "Add to chat" }).click();
+  await expect.poll(() => prompt(page).innerText()).toMatch(/depth\.py#L1\s+In metres\?/);
+  await expect.poll(() => prompt(page).evaluate((field) => field.matches(":focus"))).toBe(true);
+
+  await page.getByRole("button", { name: "Reefs", exact: true }).hover();
+  await page.getByRole("navigation", { name: "Projects" }).getByRole("button", { name: "Files" }).click();
+  const file = page.getByRole("treeitem", { name: "depth.py" });
+  await file.hover();
+  await file.locator("..").getByRole("button", { name: "More actions" }).click();
+  await page.getByRole("menuitem", { name: "Add to conversation" }).click();
+  await expect.poll(() => prompt(page).innerText()).toMatch(/In metres\?\s*@?depth\.py/);
+  await expect.poll(() => prompt(page).evaluate((field) => field.matches(":focus"))).toBe(true);
 });
 
 test("a plug-in adds a page, a preview and rows of its own, and its page keeps its state", async () => {

@@ -8,6 +8,8 @@ import { ConversationPage } from "#agent/view/conversation-page.tsx";
 import { useHasPanelContent } from "#agent/view/side-panel/conversation-lists.ts";
 import { WorkspaceSidePanel } from "#agent/view/side-panel/workspace-side-panel.tsx";
 import { selectViewerVisible, useFileViewerStore } from "#file/viewer/file-viewer-store.ts";
+import { type DiffLineComment, LineCommentContext } from "#rich-text/diff/line-comment.tsx";
+import { pathName } from "#rich-text/path-name.ts";
 import { useConversation } from "#service-client/queries/conversations.ts";
 import { IconButton } from "#ui/icon-button.tsx";
 import { useWideWindow } from "#ui/narrow-window.ts";
@@ -15,6 +17,7 @@ import { NotFound } from "../routes/not-found.tsx";
 import { useAppStateStore } from "../stores/app-state.ts";
 import { AppBody, AppMain, AppTopbar } from "./app-shell.tsx";
 import { BesideViewer } from "./beside-viewer.tsx";
+import { composerOnScreen, putIntoPrompt } from "./composer-on-screen.ts";
 
 /** One conversation with its title and what there is to know about it. */
 export function ConversationRoute() {
@@ -26,49 +29,56 @@ export function ConversationRoute() {
   const info = useSessionInfoPanel();
   useActiveConversation(conversationId);
   return (
-    <BesideViewer>
-      <AppMain>
-        <AppTopbar
-          className="border-b"
-          title={conversation?.name}
-          actions={
-            <>
-              <AgentConnectionIndicator agentId={conversation?.extra.backend} />
-              {hasInfo && (
-                <IconButton
-                  icon={PanelRight}
-                  label={t(info.open ? "sessionInfo.collapse" : "sessionInfo.expand")}
-                  pressed={info.open}
-                  tooltipSide="bottom"
-                  onClick={info.toggle}
-                />
-              )}
-              <ShowViewerButton />
-            </>
-          }
-        />
-        <AppBody>
-          <ConversationPage
-            key={conversationId}
-            conversationId={conversationId}
-            placeholder={t("composer.placeholder")}
-            notFound={<NotFound />}
+    <LineCommentContext value={putCommentIntoPrompt}>
+      <BesideViewer>
+        <AppMain>
+          <AppTopbar
+            className="border-b"
+            title={conversation?.name}
+            actions={
+              <>
+                <AgentConnectionIndicator agentId={conversation?.extra.backend} />
+                {hasInfo && (
+                  <IconButton
+                    icon={PanelRight}
+                    label={t(info.open ? "sessionInfo.collapse" : "sessionInfo.expand")}
+                    pressed={info.open}
+                    tooltipSide="bottom"
+                    onClick={info.toggle}
+                  />
+                )}
+                <ShowViewerButton />
+              </>
+            }
           />
-          {hasInfo && info.open && (
-            <WorkspaceSidePanel
+          <AppBody>
+            <ConversationPage
+              key={conversationId}
               conversationId={conversationId}
-              cwd={projectFolder}
-              className={
-                info.floats
-                  ? "absolute top-14 right-2 z-1 h-2/3 rounded-xl bg-popover shadow-md transition-[translate] duration-150 starting:translate-x-full"
-                  : "border-l"
-              }
+              placeholder={t("composer.placeholder")}
+              inputRef={composerOnScreen}
+              notFound={<NotFound />}
             />
-          )}
-        </AppBody>
-      </AppMain>
-    </BesideViewer>
+            {hasInfo && info.open && (
+              <WorkspaceSidePanel
+                conversationId={conversationId}
+                cwd={projectFolder}
+                className={
+                  info.floats
+                    ? "absolute top-14 right-2 z-1 h-2/3 rounded-xl bg-popover shadow-md transition-[translate] duration-150 starting:translate-x-full"
+                    : "border-l"
+                }
+              />
+            )}
+          </AppBody>
+        </AppMain>
+      </BesideViewer>
+    </LineCommentContext>
   );
+}
+
+function putCommentIntoPrompt({ path, line, comment }: DiffLineComment): void {
+  putIntoPrompt((composer) => composer.insertLineComment({ path, name: pathName(path), line, comment }));
 }
 
 function ShowViewerButton() {

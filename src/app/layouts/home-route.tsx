@@ -1,10 +1,10 @@
 import { useLocation, useNavigate } from "@tanstack/react-router";
-import { type RefObject, useEffect, useRef } from "react";
+import { useEffect } from "react";
 import { useTranslation } from "react-i18next";
-import type { ConversationInputHandle } from "#agent/view/composer/conversation-input.tsx";
 import { useAppStateStore } from "../stores/app-state.ts";
 import { AppBody, AppMain, AppTopbar, AppWelcome } from "./app-shell.tsx";
 import { BesideViewer } from "./beside-viewer.tsx";
+import { composerOnScreen } from "./composer-on-screen.ts";
 import { NewConversationComposer } from "./new-conversation-composer.tsx";
 
 /** The start of a new conversation. */
@@ -12,8 +12,7 @@ export function HomeRoute() {
   const { t } = useTranslation("web");
   const selectedWorkspaceId = useAppStateStore((state) => state.selectedWorkspaceId);
   const setSelectedWorkspaceId = useAppStateStore((state) => state.setSelectedWorkspaceId);
-  const input = useRef<ConversationInputHandle>(null);
-  usePendingMention(input);
+  usePendingMention();
   return (
     <BesideViewer>
       <AppMain>
@@ -21,7 +20,7 @@ export function HomeRoute() {
         <AppBody className="flex-col">
           <AppWelcome badge="BETA" title={t("welcome.title")} description={t("welcome.description")}>
             <NewConversationComposer
-              inputRef={input}
+              inputRef={composerOnScreen}
               autoFocus
               placeholder={t("composer.placeholder")}
               selectedWorkspaceId={selectedWorkspaceId}
@@ -35,12 +34,12 @@ export function HomeRoute() {
 }
 
 /** What another page has sent into the prompt, once. */
-function usePendingMention(input: RefObject<ConversationInputHandle | null>): void {
+function usePendingMention(): void {
   const navigate = useNavigate();
   const pendingMention = useLocation({ select: ({ state }) => state.pendingMention });
   useEffect(() => {
     if (!pendingMention) return;
-    input.current?.insertContextInfo(pendingMention);
+    composerOnScreen.current?.insertContextInfo(pendingMention);
     void navigate({ to: "/", replace: true });
-  }, [pendingMention, input, navigate]);
+  }, [pendingMention, navigate]);
 }

@@ -11,6 +11,7 @@ import { pluginAppRoute, pluginIdFromAppRoute } from "#plugin-ui/look-ups.ts";
 import { pluginUiRegistry } from "#plugin-ui/registry.ts";
 import type { FileSystemProvider } from "#service-client/file-system.ts";
 import { EmbeddedPluginApp } from "../plugin-apps/embedded-plugin-app.tsx";
+import { putIntoPrompt } from "./composer-on-screen.ts";
 
 /** The viewer with all that its tabs can show. It is loaded when somebody first looks at it. */
 export function ViewerPane({
@@ -40,7 +41,7 @@ export function ViewerPane({
           conversationId={conversationId}
           onOpenSetup={openPlugins}
           onOpenPlugins={openPlugins}
-          onAddToConversation={() => {}}
+          onAddToConversation={(item) => putIntoPrompt((composer) => composer.insertContextInfo(item))}
         />
       )}
       newTabSources={usePluginAppSources()}

@@ -1,4 +1,5 @@
 import { useIsFetching, useQueryClient } from "@tanstack/react-query";
+import { useParams } from "@tanstack/react-router";
 import { ArrowLeft, RefreshCw } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { refreshFileTreeNow } from "#agent/events/file-tree-refresh.ts";
@@ -11,6 +12,7 @@ import type { FileSystemProvider } from "#service-client/file-system.ts";
 import { CollapsibleSection } from "#ui/collapsible-section.tsx";
 import { IconButton } from "#ui/icon-button.tsx";
 import { SidebarItem } from "#ui/sidebar-item.tsx";
+import { putIntoPrompt } from "../layouts/composer-on-screen.ts";
 import { usePanelCollapse } from "../stores/app-state.ts";
 
 /** The files of the page on screen, in the place of the projects. */
@@ -24,6 +26,7 @@ export function FilesPanel({
   onBack(): void;
 }) {
   const { t } = useTranslation("agent");
+  const { conversationId } = useParams({ strict: false });
   const queryClient = useQueryClient();
   const isFetching = useIsFetching({ queryKey: fsQueryKeys.root }) > 0;
   const { files: collapsed, onToggleFiles } = usePanelCollapse();
@@ -55,7 +58,14 @@ export function FilesPanel({
             key={root}
             selectedPath={shown?.kind === "file" ? toWorkspaceRelative(shown.path, root) : undefined}
             onSelectFile={openFile}
-            actions={{ onRenamed: renameFileTab, onDeleted: closeFileTab }}
+            actions={{
+              onAddToConversation: conversationId
+                ? ({ name, path }) =>
+                    putIntoPrompt((composer) => composer.insertFileMention({ id: path, name, path }))
+                : undefined,
+              onRenamed: renameFileTab,
+              onDeleted: closeFileTab,
+            }}
           />
         </FileSystemScope>
       </CollapsibleSection>
