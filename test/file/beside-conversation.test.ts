@@ -137,8 +137,8 @@ test("the panel tells what is to do, who helps, what came out and where it comes
 
 test("a comment on a changed line and a file's name go into the prompt", async () => {
   page = await pages.open(await openConversation());
-  await send(page, "write depth.py print(12)\nsay Done.");
-  await turnEnd(page);
+  await prompt(page).fill("write depth.py print(12)\nsay Done.");
+  await page.getByRole("button", { name: "Send" }).click();
   await page.getByRole("main").getByRole("button", { name: "Review" }).click();
   await viewer().getByText("print").hover();
   await viewer().getByRole("button", { name: "Comment on line" }).click();
@@ -160,6 +160,10 @@ test("a comment on a changed line and a file's name go into the prompt", async (
 test("a plug-in adds a page, a preview and rows of its own, and its page keeps its state", async () => {
   write("dive.ipynb", "{}");
   page = await pages.open(await openConversation());
+  // The service doesn't know this plug-in, and would have it switched off.
+  const reefs = { id: "reefs", installed: true, enabled: true, togglable: false };
+  await page.route("**/api/plugins", (route) => route.fulfill({ json: { plugins: [reefs] } }));
+  await page.reload();
   await page.getByRole("button", { name: "Show side panel" }).click();
   await viewer().getByRole("button", { name: "New tab" }).click();
   await page.getByRole("menuitem", { name: "Reef map" }).click();
@@ -177,6 +181,7 @@ test("a plug-in adds a page, a preview and rows of its own, and its page keeps i
 
 test("tabs are back after a restart and stay with their project, and a full storage breaks no click", async () => {
   write("notes.txt", "The north side");
+  write("depths.txt", "Twelve metres");
   mkdirSync(join(home, "other"), { recursive: true });
   const other = await openConversation({ name: "Other", path: join(home, "other") });
   page = await pages.open(await openConversation());
@@ -196,8 +201,8 @@ test("tabs are back after a restart and stay with their project, and a full stor
       throw new DOMException("full", "QuotaExceededError");
     };
   });
-  await openFile("dive.ipynb");
-  await viewer().getByText("Pages of dive.ipynb").waitFor();
+  await openFile("depths.txt");
+  await viewer().getByText("Twelve metres").waitFor();
   await tab("notes.txt").click();
   await viewer().getByText("The north side").waitFor();
 
