@@ -21,6 +21,7 @@ export interface McpToolNaming {
 export const MCP_TOOL_NAMING: readonly McpToolNaming[] = [
   naming(CLAUDE_CODE_AGENT_ID, "toolName", (server) => `mcp__${server}__`),
   naming(OPENCODE_AGENT_ID, "title", (server) => `${server}_`),
+  naming("codex", "title", (server) => `Tool: ${server}/`),
   naming("pi", "title", (server) => `${toSnakeServerName(server)}_`),
 ];
 

@@ -1,12 +1,25 @@
 /** Each agent reports its tools in words of its own; the reader sees the same few kinds of steps. */
+
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
 import i18next from "i18next";
 import { createElement } from "react";
 import { renderToStaticMarkup } from "react-dom/server";
 import { initReactI18next } from "react-i18next";
 import { expect, test } from "vitest";
 import { ToolCallCard } from "#agent/view/transcript/tool-call-card.tsx";
+import {
+  isToolCallNode,
+  type ToolCallNode,
+  type TranscriptNode,
+} from "#agent/view/transcript/tool-call-tree.ts";
+import { groupIntoTurns } from "#agent/view/transcript/turns.ts";
+import { pluginUis } from "#app/plugin-screens.ts";
 import { tables } from "#app/translations/tables.ts";
+import { fillPluginUiRegistry } from "#plugin-ui/registry.ts";
+import type { ConversationMessage } from "#service-api/messages.ts";
 
+fillPluginUiRegistry(pluginUis);
 await i18next.use(initReactI18next).init({
   lng: "en",
   resources: { en: tables.en },
@@ -123,21 +136,85 @@ const CASES: [string, Record<string, unknown>, { line: string; opens: boolean }]
 
 test.each(CASES)("%s", (_, call, { line, opens }) => {
   const raw = { toolCallId: "1", status: "completed", ...call };
-  const message = {
-    id: "1",
-    type: "tool_call" as const,
-    toolCallId: "1",
-    raw,
-    turnId: "1",
-    createdAt: 0,
-    updatedAt: 0,
-  };
-  const card = renderToStaticMarkup(
-    createElement(ToolCallCard, { node: { message, children: [] }, streaming: false }),
-  );
-  const words = card
+  const times = { turnId: "1", createdAt: 0, updatedAt: 0 };
+  const message = { id: "1", type: "tool_call" as const, toolCallId: "1", raw, ...times };
+  expect(readCard({ message, children: [] })).toEqual({ line, opens });
+});
+
+const SIGNS: Record<string, string> = { "&#x27;": "'", "&gt;": ">", "&lt;": "<", "&quot;": '"' };
+
+/** What one sees of a closed card. */
+function readCard(node: ToolCallNode): { line: string; opens: boolean } {
+  const card = renderToStaticMarkup(createElement(ToolCallCard, { node, streaming: false }));
+  const line = card
     .replace(/<[^>]*>/g, " ")
     .replace(/\s+/g, " ")
+    .replace(/&(#x27|gt|lt|quot);/g, (sign) => SIGNS[sign] ?? sign)
     .trim();
-  expect({ line: words, opens: card.includes("<button") }).toEqual({ line, opens });
+  return { line, opens: card.includes("<button") };
+}
+
+/** As the agents themselves have reported it; `scripts/record-work.ts` asks them again. A dash can't be opened. */
+const RECORDED: Record<string, string[]> = {
+  opencode: [
+    "Create tides.md +1",
+    "Read tides.md",
+    "Edit tides.md +1 -1",
+    "Run command wc -w tides.md",
+    "Run command ls nowhere",
+    "- Running · Make the change",
+    "Asked user",
+    "Search midnight",
+    "Search *.md",
+    "Loading skill tides",
+    "Count the lines",
+  ],
+  "claude-code": [
+    "Create tides.md +1",
+    "Read tides.md",
+    "Edit tides.md +1 -1",
+    "Run command wc -w tides.md",
+    "Run command ls nowhere",
+    "Asked user",
+    "Run command grep -rn midnight .",
+    "- Loading skill tides",
+    "Count the lines",
+    "> Run command wc -l tides.md",
+  ],
+  codex: [
+    "Run command cat > 'tides.md' <<'END' High water at noon END",
+    "Read tides.md",
+    "Run command node -e 'const [, path, from, to] = process.argv; const fs = require(\"fs\"); fs.writeFileSync(path, fs.readFileSync(path, \"utf8\").replace(from, () => to))' 'tides.md' 'noon' 'midnight'",
+    "Run command wc -w tides.md",
+    "Run command ls nowhere",
+    "Asked user",
+    "Run command grep -rn midnight .",
+    "Read SKILL.md",
+    "Edit tides.md +1 -1",
+  ],
+  pi: [
+    "Create tides.md +1",
+    "Read tides.md",
+    "Edit tides.md +1 -1",
+    "Run command wc -w tides.md",
+    "Run command ls nowhere",
+    "Asked user",
+    "Run command grep -rn midnight .",
+    "Skill doc tides · table.md",
+    "- Create task Count the lines",
+    "- Start task 1",
+    "- Delegating to General-purpose",
+    "> Run command wc -l tides.md",
+  ],
+};
+
+test.each(Object.entries(RECORDED))("the work of %s reads like sentences", (agent, lines) => {
+  const file = join(import.meta.dirname, "..", "agents", "recorded-work", `${agent}.json`);
+  const messages: ConversationMessage[] = JSON.parse(readFileSync(file, "utf8"));
+  const read = (nodes: TranscriptNode[], inside = ""): string[] =>
+    nodes.filter(isToolCallNode).flatMap((node) => {
+      const { line, opens } = readCard(node);
+      return [`${inside}${opens ? "" : "- "}${line}`, ...read(node.children, `${inside}> `)];
+    });
+  expect(groupIntoTurns(messages).flatMap(({ body }) => read(body))).toEqual(lines);
 });

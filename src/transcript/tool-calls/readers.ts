@@ -7,6 +7,8 @@ export interface ToolCallDiff {
   /** Absent for a new file. */
   oldText?: string | null;
   newText?: string | null;
+  /** The line of the file with which both begin, where the agent tells it. */
+  line?: number;
 }
 
 export type ToolCallContent =
@@ -51,7 +53,8 @@ export function firstLineOf(
   diff: ToolCallDiff,
   { rawInput, locations }: Pick<ToolCallView, "rawInput" | "locations">,
 ): number | null {
-  const told = locations?.find(({ path, line }) => line && (!diff.path || path === diff.path))?.line;
+  const told =
+    diff.line ?? locations?.find(({ path, line }) => line && (!diff.path || path === diff.path))?.line;
   if (told || !diff.oldText) return told ?? 1;
   // Who names the words to replace gives just these.
   return JSON.stringify(rawInput ?? "").includes(JSON.stringify(diff.oldText)) ? null : 1;

@@ -130,7 +130,7 @@ function SubAgentDetail({ node, item }: { node: ToolCallNode; item?: SubAgentFle
       </header>
       <div className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto p-4">
         {prompt && <UserBubble>{prompt}</UserBubble>}
-        <SubCallFold subCalls={node.children} streaming={isActive} />
+        <SubCallFold subCalls={node.children} streaming={isActive} foldProcess={!isActive} />
         {isActive && (
           <p className="flex items-center gap-2 text-muted-foreground text-xs">
             <Spinner />

@@ -40,6 +40,7 @@ export const KIND_BODIES: Record<string, ToolCallBody> = {
   execute: executeBody,
   think: thinkBody,
   fetch: fetchBody,
+  switch_mode: switchModeBody,
   other: contentEntriesBody,
 };
 
@@ -97,13 +98,22 @@ function editBody(view: ToolCallView): ReactNode {
             bare={diffs.length === 1}
           />
         ))}
+        <FailureWords view={view} />
       </div>
     );
   }
   const text = pickString(view.rawInput, TEXT_FIELD_KEYS);
   if (text) {
     return (
-      <CodeCard language={extensionLanguage(path)} code={text} size="compact" textGrowing={view.streaming} />
+      <div className="flex flex-col gap-2">
+        <CodeCard
+          language={extensionLanguage(path)}
+          code={text}
+          size="compact"
+          textGrowing={view.streaming}
+        />
+        <FailureWords view={view} />
+      </div>
     );
   }
   return (
@@ -116,7 +126,19 @@ function editBody(view: ToolCallView): ReactNode {
 
 function deleteBody(view: ToolCallView): ReactNode {
   const path = pickPath(view.rawInput, view.locations);
-  return path ? <PathRow icon={Trash2} value={path} destructive /> : contentEntriesBody(view);
+  if (!path) return contentEntriesBody(view);
+  return (
+    <div className="flex flex-col gap-2">
+      <PathRow icon={Trash2} value={path} destructive />
+      <FailureWords view={view} />
+    </div>
+  );
+}
+
+/** Why a step has failed, where its body doesn't show what the tool has answered. */
+export function FailureWords({ view }: { view: ToolCallView }) {
+  const words = view.status === "failed" && contentText(view.content);
+  return words ? <p className="whitespace-pre-wrap text-destructive wrap-anywhere">{words}</p> : null;
 }
 
 function moveBody(view: ToolCallView): ReactNode {
@@ -134,7 +156,10 @@ function moveBody(view: ToolCallView): ReactNode {
 
 function searchBody(view: ToolCallView): ReactNode {
   const results = parseWebSearchResults(view.content);
-  return results.length > 0 ? <WebSearchResultList results={results} /> : contentEntriesBody(view);
+  if (results.length > 0) return <WebSearchResultList results={results} />;
+  // Files and lines that were found, one below the other.
+  const text = contentText(view.content);
+  return text && view.status !== "failed" ? <OutputBlock text={text} /> : contentEntriesBody(view);
 }
 
 function executeBody(view: ToolCallView): ReactNode {
@@ -178,6 +203,11 @@ function fetchBody(view: ToolCallView): ReactNode {
 function FetchFailure({ url, text }: { url: string; text?: string }) {
   const { t } = useTranslation("harness-presentation");
   return <p className="text-destructive wrap-anywhere">{text ?? t("toolCall.fetchFailed", { url })}</p>;
+}
+
+function switchModeBody(view: ToolCallView): ReactNode {
+  const mode = pickString(view.rawInput, ["mode", "mode_id", "modeId", "name"]);
+  return mode ? <PathRow icon={ArrowRight} value={mode} /> : contentEntriesBody(view);
 }
 
 /** What any call has answered, entry by entry. */
@@ -253,10 +283,16 @@ function LabeledBlock({ label, value }: { label: string; value: string }) {
   return (
     <div>
       <p className="mb-1 text-muted-foreground text-xs">{t(label)}</p>
-      <pre className="max-h-60 overflow-auto whitespace-pre-wrap rounded-lg border bg-code px-3 py-2 font-mono text-xs leading-5 [overflow-wrap:anywhere]">
-        {value}
-      </pre>
+      <OutputBlock text={value} />
     </div>
+  );
+}
+
+function OutputBlock({ text }: { text: string }) {
+  return (
+    <pre className="max-h-60 overflow-auto whitespace-pre-wrap rounded-lg border bg-code px-3 py-2 font-mono text-xs leading-5 [overflow-wrap:anywhere]">
+      {text.trimEnd()}
+    </pre>
   );
 }
 

@@ -43,6 +43,11 @@ export function ClickableText({ onClick, children }: { onClick?: () => void; chi
   );
 }
 
+/** Which command it is, as long as the card doesn't show it in full. */
+export function CommandHint({ command }: { command: string }) {
+  return <span className="font-mono text-xs group-data-open/step:hidden">{command}</span>;
+}
+
 export function FileLink({
   path,
   name,

@@ -1,26 +1,44 @@
-import { Suspense } from "react";
+import { type ComponentType, Suspense } from "react";
 import { useTranslation } from "react-i18next";
-import type { McpToolPresenter } from "#plugin-ui/plugin-ui.ts";
+import type {
+  McpServerPresenter,
+  McpToolPresenter,
+  ToolPresenter as PluginToolPresenter,
+} from "#plugin-ui/plugin-ui.ts";
 import { type PluginUiRegistry, pluginUiRegistry } from "#plugin-ui/registry.ts";
 import { MCP_TOOL_NAMING } from "#transcript/agent-tools.ts";
 import { pickString, type ToolCallView } from "#transcript/tool-calls/readers.ts";
+import { kindPresenter } from "./kind-presenters.tsx";
 import { ToolCallLabel } from "./labels.tsx";
 import type { ToolPresenter } from "./presenters.tsx";
 
 /** Who draws a call of a plug-in's tool. */
 export function pluginPresenter(view: ToolCallView): ToolPresenter | undefined {
   const entry = findEntry(view);
+  if (entry) return fromPlugin({ ...entry, Label: PluginLabel, ownsCard: true });
+  const server = findServer(view);
+  if (!server) return undefined;
+  const { Icon, Label, Body, ...rest } = server;
+  const ofKind = kindPresenter(view.kind);
+  return Body
+    ? fromPlugin({ ...rest, Icon, Body, Label: Label ?? ofKind.Label })
+    : { ...ofKind, ...rest, Icon, Label: Label ?? ofKind.Label };
+}
+
+/** Whether the call shows something that stands in the conversation like an answer. */
+export function isVisualToolCall(view: ToolCallView): boolean {
+  return findEntry(view)?.visual?.(view) ?? false;
+}
+
+export function fromPlugin({ Body, collapsible = true, ...presenter }: PluginToolPresenter): ToolPresenter {
+  return { ...presenter, ...(collapsible && { body: (view) => <PluginBody Body={Body} view={view} /> }) };
+}
+
+function PluginBody({ Body, view }: { Body: ComponentType<{ view: ToolCallView }>; view: ToolCallView }) {
   return (
-    entry && {
-      Icon: entry.Icon,
-      Label: PluginLabel,
-      body: () => (
-        <Suspense>
-          <entry.Body view={view} />
-        </Suspense>
-      ),
-      ownsCard: true,
-    }
+    <Suspense>
+      <Body view={view} />
+    </Suspense>
   );
 }
 
@@ -38,6 +56,16 @@ function findEntry(view: ToolCallView): McpToolPresenter | undefined {
   const sniffed = ({ sniffFields = [] }: McpToolPresenter) =>
     sniffFields.length > 0 && sniffFields.every((field) => pickString(view.rawInput, [field]));
   return byName.get(`title ${view.title}`) ?? pluginUiRegistry.list("mcpToolPresenter").find(sniffed);
+}
+
+/** A tool of a server whose plug-in draws them all alike. */
+function findServer({ toolName, title = "" }: ToolCallView): McpServerPresenter | undefined {
+  const name = toolName ?? title;
+  const channel = toolName ? "toolName" : "title";
+  const rules = MCP_TOOL_NAMING.filter((rule) => rule.channel === channel);
+  return pluginUiRegistry
+    .list("mcpServerPresenter")
+    .find(({ server }) => rules.some((rule) => name.startsWith(rule.serverPrefix(server))));
 }
 
 /** Every call of a transcript is looked up at each draw, so the names are put together once. */

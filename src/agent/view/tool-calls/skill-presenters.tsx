@@ -3,7 +3,7 @@ import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { contentText, isPending, pickPath, type ToolCallView } from "#transcript/tool-calls/readers.ts";
 import { detectSkill, detectSkillReference } from "#transcript/tool-calls/skills.ts";
-import { KIND_BODIES } from "./bodies.tsx";
+import { FailureWords, KIND_BODIES } from "./bodies.tsx";
 import { FileLink, ToolCallLabel } from "./labels.tsx";
 import { usePresentation } from "./presentation.tsx";
 import type { ToolPresenter } from "./presenters.tsx";
@@ -53,6 +53,7 @@ function SkillDocumentLabel({ view }: { view: ToolCallView }) {
 }
 
 function textBody(view: ToolCallView, markdown?: string): ReactNode {
+  if (view.status === "failed") return contentText(view.content) ? <FailureWords view={view} /> : null;
   if (markdown) return <ScrollingText text={markdown} />;
   return isPending(view) ? <LoadingLine /> : null;
 }

@@ -1,14 +1,25 @@
+import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { wasRefused } from "#transcript/harness-meta.ts";
 import { isMessageSettled } from "#transcript/message-readers.ts";
-import type { ToolCallView } from "#transcript/tool-calls/readers.ts";
+import { contentText, pickString, type ToolCallView } from "#transcript/tool-calls/readers.ts";
 import { toToolCallView } from "#transcript/tool-calls/tool-call-view.ts";
+import { contentEntriesBody } from "../tool-calls/bodies.tsx";
 import { ToolCallLabel } from "../tool-calls/labels.tsx";
 import { resolveToolPresenter, SUB_AGENT_ICON, type ToolPresenter } from "../tool-calls/presenters.tsx";
 import { AssistantBubble } from "./bubbles.tsx";
+import { ChatMarkdown } from "./chat-markdown.tsx";
 import { CollapsibleBlock } from "./collapsible-block.tsx";
+import { FoldSection } from "./fold-section.tsx";
+import { formatElapsed } from "./format-time.ts";
 import { ThinkingBlock } from "./thinking-block.tsx";
-import { isToolCallNode, nodeKey, type ToolCallNode, type TranscriptNode } from "./tool-call-tree.ts";
+import {
+  isToolCallNode,
+  messageOf,
+  nodeKey,
+  type ToolCallNode,
+  type TranscriptNode,
+} from "./tool-call-tree.ts";
 
 export function ToolCallCard({
   node,
@@ -38,7 +49,7 @@ export function ToolCallCard({
         </>
       }
       streaming={streaming}
-      isCollapsed
+      isCollapsed={!presenter.stayOpen}
       collapsible={body !== null && body !== undefined}
       variant={view.status === "failed" ? "destructive" : "default"}
     >
@@ -56,23 +67,73 @@ function cardPresenter(view: ToolCallView, node: ToolCallNode, streaming: boolea
     Icon: SUB_AGENT_ICON,
     Label: SubAgentLabel,
     body: () =>
-      node.children.length > 0 ? <SubCallFold subCalls={node.children} streaming={streaming} /> : null,
+      node.children.length > 0 ? (
+        <SubCallFold subCalls={node.children} streaming={streaming} />
+      ) : (
+        subAgentReport(view)
+      ),
   };
 }
 
 function SubAgentLabel({ view }: { view: ToolCallView }) {
-  return <ToolCallLabel verb={view.title} />;
+  return <ToolCallLabel verb={pickString(view.rawInput, ["description"]) ?? view.title} />;
 }
 
-/** A sub-agent's work, inside the card of the call that started it. */
-export function SubCallFold({ subCalls, streaming }: { subCalls: TranscriptNode[]; streaming: boolean }) {
+/** What a sub-agent has answered whose steps its agent keeps to itself. */
+function subAgentReport(view: ToolCallView): ReactNode {
+  const told = contentText(view.content);
+  if (!told || view.status === "failed") return contentEntriesBody(view);
+  const text = /<task_result>([\s\S]*)<\/task_result>/.exec(told)?.[1] ?? told;
+  return <ChatMarkdown text={text.trim()} size="compact" />;
+}
+
+/** A sub-agent's work, inside the card of the call that started it or in a tab of its own. */
+export function SubCallFold({
+  subCalls,
+  streaming,
+  foldProcess = false,
+}: {
+  subCalls: TranscriptNode[];
+  streaming: boolean;
+  /** Puts the steps before the last answer behind one line. */
+  foldProcess?: boolean;
+}) {
+  const { t } = useTranslation("agent");
+  const [collapsed, setCollapsed] = useState(true);
+  const row = (node: TranscriptNode) => (
+    <SubCall key={nodeKey(node)} node={node} streaming={streaming && node === subCalls.at(-1)} />
+  );
+  const answerIndex = foldProcess ? subAnswerIndex(subCalls) : -1;
+  const [first, answer] = [subCalls[0], subCalls[answerIndex]];
+  if (answerIndex <= 0 || !first || !answer) {
+    return <div className="flex flex-col gap-1">{subCalls.map(row)}</div>;
+  }
+  const duration = formatElapsed(messageOf(answer).createdAt - messageOf(first).createdAt);
   return (
     <div className="flex flex-col gap-1">
-      {subCalls.map((node) => (
-        <SubCall key={nodeKey(node)} node={node} streaming={streaming && node === subCalls.at(-1)} />
-      ))}
+      <FoldSection
+        label={[t("chat.foldDetails"), duration && t("chat.taskElapsed", { duration })]
+          .filter(Boolean)
+          .join(" · ")}
+        collapsed={collapsed}
+        onToggle={() => setCollapsed(!collapsed)}
+      >
+        {subCalls.slice(0, answerIndex).map(row)}
+      </FoldSection>
+      {subCalls.slice(answerIndex).map(row)}
     </div>
   );
+}
+
+/** The last words, unless they are still being written. */
+function subAnswerIndex(subCalls: TranscriptNode[]): number {
+  const index = subCalls.findLastIndex(
+    (node) => !isToolCallNode(node) && node.type === "assistant" && node.content.trim() !== "",
+  );
+  const answer = subCalls[index];
+  return answer && !isToolCallNode(answer) && "status" in answer && answer.status === "streaming"
+    ? -1
+    : index;
 }
 
 function SubCall({ node, streaming }: { node: TranscriptNode; streaming: boolean }) {
