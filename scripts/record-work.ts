@@ -118,11 +118,14 @@ try {
     });
     const skills = agents.find((each) => each.id === agent)?.skillDirs?.[0] ?? join(home, ".codex", "skills");
     for (const prompt of [...WORK, ...more]) await say(id, prompt.replace("$SKILLS", skills));
-    const text = JSON.stringify(await client.getMessages(id), null, 1)
+    const messages = await client.getMessages(id);
+    const text = messages
+      .map((message) => JSON.stringify(message))
+      .join(",\n")
       .replaceAll(folder, "/work/reef")
       .replaceAll(folder.slice(1), "work/reef")
       .replaceAll(home, "/home/user");
-    writeFileSync(join(RECORDINGS, `${agent}.json`), `${text}\n`);
+    writeFileSync(join(RECORDINGS, `${agent}.json`), `[\n${text}\n]\n`);
     console.log(`Recorded ${agent}`);
   }
 } finally {
