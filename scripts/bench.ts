@@ -8,6 +8,7 @@ import { longConversation } from "./bench/long-conversation.ts";
 import { longList } from "./bench/long-list.ts";
 import { pageChanges } from "./bench/page-changes.ts";
 import { platform } from "./bench/platform.ts";
+import { plugIns } from "./bench/plug-ins.ts";
 import { service } from "./bench/service.ts";
 import { windowStart } from "./bench/window-start.ts";
 import { buildProgram } from "./build.ts";
@@ -19,6 +20,7 @@ const BENCHES: Record<string, () => Promise<Figure[]>> = {
   host,
   service,
   platform,
+  "plug-ins": plugIns,
   list: longList,
   conversation: longConversation,
   pages: pageChanges,
