@@ -1,4 +1,4 @@
-/** The host's own settings. They live in the file in which the service keeps its registry, and leave that alone. */
+/** The host's own settings. They live in the file in which the service keeps its own, and leave those alone. */
 import { orvekPaths, resolveOrvekDir } from "#harness/data-folder.ts";
 import { readSettingsFile, type Settings, updateSettingsFile } from "#settings-file/settings-file.ts";
 import { RELEASE_PROFILE } from "./build.ts";

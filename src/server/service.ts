@@ -34,6 +34,8 @@ import { gitRoutes } from "./git/routes.ts";
 import { answerFailures, answerUnknownPath } from "./http/failures.ts";
 import { listen } from "./http/listener.ts";
 import { guardOrigin } from "./http/origin-guard.ts";
+import { createKeptSettings, type KeptSettings } from "./kept-settings/kept-settings.ts";
+import { createSettingsCopy } from "./kept-settings/store.ts";
 import { createModels } from "./models/models.ts";
 import { modelRoutes } from "./models/routes.ts";
 import { createModelStore } from "./models/store.ts";
@@ -45,8 +47,6 @@ import { pluginRoutes } from "./plugins/routes.ts";
 import { createPluginStore } from "./plugins/store.ts";
 import type { ServiceEnvironment } from "./process/environment.ts";
 import type { Log } from "./process/log.ts";
-import { createRegistry, type Registry } from "./registry/registry.ts";
-import { createRegistryCopy } from "./registry/store.ts";
 import { TranscriptSaver } from "./transcripts/saver.ts";
 import { createTranscriptStore } from "./transcripts/store.ts";
 import { LiveConversations } from "./turns/live-conversations.ts";
@@ -113,7 +113,7 @@ async function openStores({ nativeBinding }: ServiceEnvironment, log: Log) {
   const paths = orvekPaths(resolveOrvekDir());
   const unlock = lockFolder(paths.dbDir, nativeBinding);
   const database = await openDatabase({ file: paths.dbFile, log, ...(nativeBinding && { nativeBinding }) });
-  const registry = createRegistry(paths.registryFile, createRegistryCopy(database));
+  const kept = createKeptSettings(paths.registryFile, createSettingsCopy(database));
   return {
     stores: {
       workspaces: createWorkspaceStore(database),
@@ -121,11 +121,11 @@ async function openStores({ nativeBinding }: ServiceEnvironment, log: Log) {
       turns: createTurnStore(database),
       transcripts: createTranscriptStore(database),
       saver: new TranscriptSaver(database),
-      registry,
-      models: createModelStore(registry),
-      agentRecords: createAgentRecordStore(registry),
-      folderTrust: createFolderTrustStore(registry),
-      plugins: createPluginStore(registry),
+      kept,
+      models: createModelStore(kept),
+      agentRecords: createAgentRecordStore(kept),
+      folderTrust: createFolderTrustStore(kept),
+      plugins: createPluginStore(kept),
       fileHistory: createFileHistoryStore(paths.fileHistoryDir),
     },
     close() {
@@ -258,7 +258,7 @@ function createParts({
     workspaces,
     models: createModels({ store: stores.models, changeEnvironment }),
     git: createGit((path) => Boolean(conversations.findByFolder(path) ?? workspaces.findByFolder(path))),
-    account: createLocalAccount(() => organisationUrl(stores.registry, settings)),
+    account: createLocalAccount(() => organisationUrl(stores.kept, settings)),
   };
 }
 
@@ -299,7 +299,7 @@ function healthOf({ appVersion }: BuiltinSettings, { buildCommit, startupId }: S
 }
 
 /** The settings file can correct what the program was built with. */
-function organisationUrl(registry: Registry, { enterprise }: BuiltinSettings): string {
-  const own = registry.read("enterprise") as { backendBaseUrl?: unknown } | undefined;
+function organisationUrl(kept: KeptSettings, { enterprise }: BuiltinSettings): string {
+  const own = kept.read("enterprise") as { backendBaseUrl?: unknown } | undefined;
   return typeof own?.backendBaseUrl === "string" ? own.backendBaseUrl : enterprise.backendBaseUrl;
 }

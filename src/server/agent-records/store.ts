@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { AgentDescriptor } from "#harness-contract/agents.ts";
 import { plainText } from "../http/input.ts";
-import type { Registry } from "../registry/registry.ts";
+import type { KeptSettings } from "../kept-settings/kept-settings.ts";
 
 export type AgentRecordStore = ReturnType<typeof createAgentRecordStore>;
 
@@ -18,32 +18,32 @@ export const agentInput = z.object({
 });
 const agentRecord = agentInput.extend({ id: z.string().min(1) });
 
-export function createAgentRecordStore(registry: Registry) {
+export function createAgentRecordStore(kept: KeptSettings) {
   function records(): { id?: unknown }[] {
-    const stored = registry.read(OWN_KEY);
+    const stored = kept.read(OWN_KEY);
     return Array.isArray(stored) ? stored.filter((one) => typeof one === "object" && one) : [];
   }
 
   return {
     activeId(): string | undefined {
-      const id = registry.read(ACTIVE_KEY);
+      const id = kept.read(ACTIVE_KEY);
       return typeof id === "string" ? id : undefined;
     },
-    setActiveId: (id: string) => registry.write(ACTIVE_KEY, id),
+    setActiveId: (id: string) => kept.write(ACTIVE_KEY, id),
 
     /** The user may have changed the file by hand: what can't be started is left out here, but stays in the file. */
     own: () =>
       records().flatMap(
         (record) => (agentRecord.safeParse(record).data as AgentDescriptor | undefined) ?? [],
       ),
-    add: (agent: AgentDescriptor) => registry.write(OWN_KEY, [...records(), agent]),
+    add: (agent: AgentDescriptor) => kept.write(OWN_KEY, [...records(), agent]),
     replace: (agent: AgentDescriptor) =>
-      registry.write(
+      kept.write(
         OWN_KEY,
         records().map((one) => (one.id === agent.id ? agent : one)),
       ),
     remove: (id: string) =>
-      registry.write(
+      kept.write(
         OWN_KEY,
         records().filter((one) => one.id !== id),
       ),

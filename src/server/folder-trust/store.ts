@@ -1,5 +1,5 @@
 import { z } from "zod";
-import type { Registry } from "../registry/registry.ts";
+import type { KeptSettings } from "../kept-settings/kept-settings.ts";
 
 export type FolderTrustStore = ReturnType<typeof createFolderTrustStore>;
 
@@ -7,10 +7,10 @@ const KEY = "trustedFolders";
 
 const folders = z.array(z.string()).catch([]);
 
-export function createFolderTrustStore(registry: Registry) {
-  const read = () => folders.parse(registry.read(KEY));
+export function createFolderTrustStore(kept: KeptSettings) {
+  const read = () => folders.parse(kept.read(KEY));
   return {
     read,
-    add: (folder: string) => registry.write(KEY, [...new Set([...read(), folder])]),
+    add: (folder: string) => kept.write(KEY, [...new Set([...read(), folder])]),
   };
 }

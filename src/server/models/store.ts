@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { AUTH_ENV_FIELDS, type ModelProvider, type ModelSettings } from "#service-api/models.ts";
-import type { Registry } from "../registry/registry.ts";
+import type { KeptSettings } from "../kept-settings/kept-settings.ts";
 import { PROVIDERS_OF_AGENTS } from "./known-providers.ts";
 
 export type ModelStore = ReturnType<typeof createModelStore>;
@@ -38,10 +38,10 @@ const slot = z
   .catch(null);
 
 /** Kept in the settings file, where the user can look at it and change it by hand; what is wrong there is passed over. */
-export function createModelStore(registry: Registry) {
+export function createModelStore(kept: KeptSettings) {
   return {
     read(): ModelSettings {
-      const stored = record.parse(registry.read(KEY));
+      const stored = record.parse(kept.read(KEY));
       const providers = Object.entries(record.parse(stored.providers)).flatMap(([id, value]) => {
         const { data } = provider.safeParse(value);
         const ownId = providerId.parse(id);
@@ -55,7 +55,7 @@ export function createModelStore(registry: Registry) {
         anthropicModel: slot.parse(stored.anthropicModel ?? null),
       } as ModelSettings;
     },
-    damagedFile: () => registry.damagedFile(),
-    write: (settings: ModelSettings) => registry.write(KEY, settings),
+    damagedFile: () => kept.damagedFile(),
+    write: (settings: ModelSettings) => kept.write(KEY, settings),
   };
 }

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import type { Registry } from "../registry/registry.ts";
+import type { KeptSettings } from "../kept-settings/kept-settings.ts";
 
 export type PluginStore = ReturnType<typeof createPluginStore>;
 
@@ -21,13 +21,13 @@ const states = z.record(z.string(), state.catch({})).catch({});
 
 export type PluginState = z.infer<typeof state>;
 
-export function createPluginStore(registry: Registry) {
-  const all = (): Record<string, PluginState> => states.parse(registry.read(KEY));
+export function createPluginStore(kept: KeptSettings) {
+  const all = (): Record<string, PluginState> => states.parse(kept.read(KEY));
   return {
     all,
     change(id: string, patch: Partial<PluginState>): void {
       const present = all();
-      registry.write(KEY, { ...present, [id]: { ...present[id], ...patch } });
+      kept.write(KEY, { ...present, [id]: { ...present[id], ...patch } });
     },
   };
 }

@@ -1,13 +1,13 @@
 import { isSettingsFileDamaged, readSettingsFile, updateSettingsFile } from "#settings-file/settings-file.ts";
-import type { RegistryCopy } from "./store.ts";
+import type { SettingsCopy } from "./store.ts";
 
-export type Registry = ReturnType<typeof createRegistry>;
+export type KeptSettings = ReturnType<typeof createKeptSettings>;
 
 /**
  * The service's own keys in the settings file, which the desktop host writes too. A copy of them outlives whatever
  * happens to that file: what it has lost is read from the copy, and is back in it after the next change.
  */
-export function createRegistry(file: string, copy: RegistryCopy) {
+export function createKeptSettings(file: string, copy: SettingsCopy) {
   // The user may have changed the file by hand since the last run.
   const present = readSettingsFile(file);
   for (const key of Object.keys(copy.all())) {

@@ -1,8 +1,8 @@
 import type { Database } from "../database/database.ts";
 
-export type RegistryCopy = ReturnType<typeof createRegistryCopy>;
+export type SettingsCopy = ReturnType<typeof createSettingsCopy>;
 
-export function createRegistryCopy(database: Database) {
+export function createSettingsCopy(database: Database) {
   const all = database.prepare<[], { key: string; value: string }>("SELECT key, value FROM registry_copy");
   const keep = database.prepare("INSERT OR REPLACE INTO registry_copy (key, value) VALUES (?, ?)");
   return {
