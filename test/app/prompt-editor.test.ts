@@ -129,3 +129,54 @@ test("copied chips stay chips, and strange text comes without its look", async (
   expect(await text()).toBe("bold safe.md\nline\non");
   expect(await page.locator("main").getByRole("textbox").innerHTML()).not.toMatch(/<b>|<strong>|Remove/);
 });
+
+test("a command is chosen by keyboard, and the next Enter sends it", async () => {
+  const options = () => page.getByRole("option").allInnerTexts();
+  await type("please /");
+  expect((await options()).map((text) => text.split("Does")[0])).toEqual([
+    "review",
+    "compact",
+    "pdf:preview",
+  ]);
+  await type("REV");
+  expect(await options()).toHaveLength(2);
+  await press("ArrowUp", "ArrowDown", "ArrowDown", "Tab");
+  expect(await text()).toBe("please /pdf:preview ");
+  // No list in a path, none after Escape.
+  await type("in /usr/");
+  expect(await options()).toEqual([]);
+  await type(" /co");
+  await press("Escape");
+  await type("m");
+  expect(await options()).toEqual([]);
+  await press("Enter");
+  await type("/comp\n");
+  expect(await text()).toBe("/compact ");
+  await press("Enter");
+  expect(await page.evaluate(() => state.sent)).toEqual(["please /pdf:preview in /usr/ /com", "/compact "]);
+  await type("now");
+  await put("insertSlashTrigger");
+  expect(await options()).toHaveLength(3);
+});
+
+test("Enter of an input method takes its word and sends nothing", async () => {
+  const input = await page.context().newCDPSession(page);
+  const compose = (text: string) =>
+    input.send("Input.imeSetComposition", { text, selectionStart: text.length, selectionEnd: text.length });
+  await type("看 /");
+  await compose("zhong");
+  await page.evaluate(() => {
+    const key = { key: "Enter", keyCode: 229, bubbles: true, cancelable: true };
+    document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", key));
+  });
+  await input.send("Input.insertText", { text: "中文" });
+  // Some methods end with the key that comes after the end.
+  await page.evaluate(() => {
+    const key = { key: "Enter", keyCode: 229, bubbles: true, cancelable: true };
+    document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", key));
+  });
+  expect(await text()).toBe("看 /中文");
+  await press("Control+z");
+  expect(await text()).toBe("看 /");
+  expect(await page.evaluate(() => state.sent)).toEqual([]);
+});

@@ -2,6 +2,7 @@
 import { createRef } from "react";
 import { createRoot } from "react-dom/client";
 import { PromptEditor, type PromptEditorHandle } from "#agent/view/composer/editor/prompt-editor.tsx";
+import { SlashCommandMenu } from "#agent/view/composer/editor/slash-command-menu.tsx";
 
 const field = createRef<PromptEditorHandle>();
 const state = { field, text: "", sent: [] as string[] };
@@ -21,7 +22,11 @@ createRoot(document.body.appendChild(document.createElement("main"))).render(
         state.sent.push(state.text);
         field.current?.clear();
       }}
-    />
+    >
+      <SlashCommandMenu
+        commands={["review", "compact", "pdf:preview"].map((name) => ({ name, description: `Does ${name}` }))}
+      />
+    </PromptEditor>
     <button type="button">Elsewhere</button>
   </>,
 );

@@ -38,6 +38,8 @@ export interface SendInput {
   /** Absolute paths of files that the service has stored. */
   files?: string[];
   pendingUploads?: File[];
+  /** Without one of its files, the prompt isn't sent. */
+  onUploadFailed?(): void;
   /** Options of the agent to set before it reads the prompt. */
   applyConfigs?: OptionChange[];
 }
@@ -49,7 +51,7 @@ export interface SendInput {
 export async function sendConversationMessage(
   context: SendContext,
   conversationId: string,
-  { prompt, files = [], pendingUploads = [], applyConfigs = [] }: SendInput,
+  { prompt, files = [], pendingUploads = [], onUploadFailed, applyConfigs = [] }: SendInput,
 ): Promise<TurnResponse | undefined> {
   const { transport, dispatcher, queryClient } = context;
   const messageId = crypto.randomUUID?.() ?? `client-${Date.now()}`;
@@ -65,7 +67,11 @@ export async function sendConversationMessage(
     await applyConfigOptions(context, conversationId, applyConfigs);
     const stored = [...files];
     for (const file of pendingUploads) {
-      stored.push((await transport.uploadFile(conversationId, file)).absPath);
+      const { absPath } = await transport.uploadFile(conversationId, file).catch((error) => {
+        onUploadFailed?.();
+        throw error;
+      });
+      stored.push(absPath);
     }
     if (pendingUploads.length > 0) {
       promptFilesStored(conversationId, messageId, stored.map(toAttachment));

@@ -1,9 +1,14 @@
 import { CircleAlert } from "lucide-react";
 import { type ReactNode, type RefObject, useMemo, useRef } from "react";
 import { useTranslation } from "react-i18next";
+import { pluginUiRegistry } from "#plugin-ui/registry.ts";
 import { AcpHttpError, getErrorMessage } from "#service-client/client/service-errors.ts";
 import { useAgentInit, useAgentWarmUp } from "#service-client/queries/agents.ts";
-import { useConversation, useConversationMessages } from "#service-client/queries/conversations.ts";
+import {
+  useConversation,
+  useConversationMessages,
+  useSessionInfo,
+} from "#service-client/queries/conversations.ts";
 import { isPiAgent } from "#transcript/agent-tools.ts";
 import { Button } from "#ui/button.tsx";
 import { Icon } from "#ui/icon.tsx";
@@ -14,6 +19,8 @@ import { useSendMessage } from "../queries/send-message.ts";
 import { useDraftStore } from "../stores/draft-store.ts";
 import { awaitsUser, useMessageStore } from "../stores/message-store.ts";
 import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
+import { useComposerAttachments } from "./composer/attachments.tsx";
+import { ComposerFooterSlots } from "./composer/composer-footer-slots.tsx";
 import { ContextUsageIndicator } from "./composer/context-usage-indicator.tsx";
 import { ConversationInput, type ConversationInputHandle } from "./composer/conversation-input.tsx";
 import { ConversationOptionMenus } from "./composer/conversation-option-menus.tsx";
@@ -31,12 +38,19 @@ interface ConversationPageProps {
   placeholder?: string;
   /** For others who put something into the prompt. */
   inputRef?: RefObject<ConversationInputHandle | null>;
+  onOpenPlugins?(): void;
   /** Shown when the service doesn't know the conversation. */
   notFound?: ReactNode;
 }
 
 /** One conversation: what was said and done, and the field to go on. Make it anew for each conversation. */
-export function ConversationPage({ conversationId, placeholder, inputRef, notFound }: ConversationPageProps) {
+export function ConversationPage({
+  conversationId,
+  placeholder,
+  inputRef,
+  onOpenPlugins,
+  notFound,
+}: ConversationPageProps) {
   useConversationSync(conversationId);
   const { data: conversation, error } = useConversation(conversationId);
   const agentInit = useAgentInit(conversation?.extra.backend);
@@ -50,6 +64,7 @@ export function ConversationPage({ conversationId, placeholder, inputRef, notFou
         placeholder={placeholder}
         inputRef={inputRef}
         agentId={conversation?.extra.backend}
+        onOpenPlugins={onOpenPlugins}
         folder={conversation?.extra.workspace}
         isAgentReady={agentInit.isSuccess}
         failure={
@@ -90,6 +105,7 @@ function Talk({
   placeholder,
   inputRef,
   agentId,
+  onOpenPlugins,
   folder,
   isAgentReady,
   failure,
@@ -101,6 +117,7 @@ function Talk({
 }) {
   const request = useMessageStore((state) => state.getMessages(conversationId).find(awaitsUser));
   const { isLoading } = useConversationMessages(conversationId);
+  const { data: session } = useSessionInfo(conversationId, isAgentReady);
   const isCancelling = useAcpRuntimeStore(
     (state) => state.getRuntime(conversationId).status === "cancelling",
   );
@@ -112,7 +129,8 @@ function Talk({
   const takesQueue = isPiAgent(agentId);
   const isSettingOption = useIsSettingOption(conversationId);
   const warmUpAgent = useAgentWarmUp(conversationId);
-  const draft = useDraftStore.getState().getDraft(conversationId).text;
+  const hasPluginTools = pluginUiRegistry.list("composerSlot").length > 0;
+  const { upload } = useComposerAttachments(conversationId);
   const ownInput = useRef<ConversationInputHandle>(null);
   const input = inputRef ?? ownInput;
 
@@ -128,12 +146,23 @@ function Talk({
 
   // Whoever asks is in the middle of a turn, also for a window that was opened later.
   const isAnswering = effectiveProcessing || request !== undefined;
-  const send = (text: string) => sendMessage({ prompt: [{ type: "text", text }] });
+  const send = (text: string, files?: string[]) => sendMessage({ prompt: [{ type: "text", text }], files });
 
-  function keepDraft(text: string) {
-    const { getDraft, setDraft } = useDraftStore.getState();
-    if (text && !getDraft(conversationId).text) warmUpAgent();
-    setDraft(conversationId, { text, files: [] });
+  /** The prompt leaves its field when the service has all of its files. */
+  async function takePrompt() {
+    const files = await upload(conversationId);
+    return files && { files, draft: useDraftStore.getState().takeDraft(conversationId) };
+  }
+
+  async function sendPrompt(text: string) {
+    const prompt = await takePrompt();
+    if (prompt) send(text, prompt.files);
+  }
+
+  async function queuePrompt(text: string) {
+    const prompt = await takePrompt();
+    if (!prompt || (await enqueue({ text, files: prompt.files }))) return;
+    useDraftStore.getState().giveBack(conversationId, prompt.draft);
   }
 
   return (
@@ -160,8 +189,11 @@ function Talk({
             <ConversationInput
               ref={input}
               autoFocus
-              value={draft}
-              onValueChange={keepDraft}
+              draftId={conversationId}
+              onBegin={warmUpAgent}
+              slashCommands={session?.slashCommands}
+              onOpenPlugins={onOpenPlugins}
+              footerTools={hasPluginTools && <ComposerFooterSlots conversationId={conversationId} />}
               placeholder={placeholder}
               canSend={!isLoading && !isSettingOption}
               rightTools={
@@ -177,13 +209,8 @@ function Talk({
               }
               isStreaming={isAnswering}
               isCancelling={isCancelling}
-              onSend={(text) =>
-                sendInto(
-                  () => send(text),
-                  () => input.current?.clear(),
-                )
-              }
-              onQueueSend={takesQueue ? (text) => enqueue({ text }) : undefined}
+              onSend={(text) => sendInto(() => void sendPrompt(text))}
+              onQueueSend={takesQueue ? queuePrompt : undefined}
               onCancel={cancelTurn}
             />
           </div>

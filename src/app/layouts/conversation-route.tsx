@@ -1,4 +1,4 @@
-import { getRouteApi } from "@tanstack/react-router";
+import { getRouteApi, useNavigate } from "@tanstack/react-router";
 import { PanelRight, PanelRightOpen } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
@@ -23,6 +23,7 @@ import { composerOnScreen, putIntoPrompt } from "./composer-on-screen.ts";
 export function ConversationRoute() {
   const { conversationId } = getRouteApi("/frame/conversation/$conversationId").useParams();
   const { t } = useTranslation("web");
+  const navigate = useNavigate();
   const { data: conversation } = useConversation(conversationId);
   const projectFolder = conversation?.extra.workspaceId ? conversation.extra.workspace : undefined;
   const hasInfo = useHasPanelContent(conversationId) || Boolean(projectFolder);
@@ -57,6 +58,7 @@ export function ConversationRoute() {
               conversationId={conversationId}
               placeholder={t("composer.placeholder")}
               inputRef={composerOnScreen}
+              onOpenPlugins={() => void navigate({ to: "/plugins" })}
               notFound={<NotFound />}
             />
             {hasInfo && info.open && (

@@ -7,6 +7,7 @@ import { sendConversationMessage, useSendContext } from "#agent/queries/send-mes
 import { useDraftStore } from "#agent/stores/draft-store.ts";
 import { AgentOptionMenus } from "#agent/view/composer/agent-option-menus.tsx";
 import { optionsOfNewConversation, readAgentOptions } from "#agent/view/composer/agent-options.ts";
+import { ComposerFooterSlots } from "#agent/view/composer/composer-footer-slots.tsx";
 import { ConversationInput, type ConversationInputHandle } from "#agent/view/composer/conversation-input.tsx";
 import { ToolbarMenuButton } from "#agent/view/composer/toolbar-menu-button.tsx";
 import { useFolderTrust } from "#agent/view/projects/use-folder-trust.ts";
@@ -80,19 +81,15 @@ export function NewConversationComposer({
     [router, input],
   );
 
-  function send(text: string): boolean {
-    if (!models.isSuccess || offersModel(models.state)) return sendToAgent(text);
-    void lookForModelAgain(text);
-    return false;
+  function send(text: string) {
+    if (!models.isSuccess || offersModel(models.state)) sendToAgent(text);
+    else void lookForModelAgain(text);
   }
 
   /** The user may just have written one into the settings file. */
   async function lookForModelAgain(text: string) {
     const { data } = await models.refetch();
-    if (data && offersModel(data)) {
-      if (sendToAgent(text)) input.current?.clear();
-      return;
-    }
+    if (data && offersModel(data)) return sendToAgent(text);
     const wantsToAdd = await askToConfirm({
       title: t("modelRequired.title"),
       description: t("modelRequired.description"),
@@ -102,20 +99,11 @@ export function NewConversationComposer({
     if (wantsToAdd) setIsAddingModel(true);
   }
 
-  function sendToAgent(text: string): boolean {
-    if (!agent) {
-      setError(t("errors.noAgent"));
-      return false;
-    }
-    if (hasProject && !project) {
-      toast.error(t("errors.noWorkspace"));
-      return false;
-    }
+  function sendToAgent(text: string) {
+    if (!agent) return setError(t("errors.noAgent"));
+    if (hasProject && !project) return void toast.error(t("errors.noWorkspace"));
     setError(undefined);
-    return sendInto(
-      () => void start(text, agent, project),
-      () => input.current?.clear(),
-    );
+    sendInto(() => void start(text, agent, project));
   }
 
   function choose(changes: OptionChange[]) {
@@ -127,6 +115,8 @@ export function NewConversationComposer({
   async function start(text: string, agent: AgentListItem, project?: { id: string; path: string }) {
     const model = readAgentOptions(offered).model?.id;
     const { [model ?? ""]: chosenModel, ...otherChoices } = chosen ?? {};
+    const { takeDraft, giveBack } = useDraftStore.getState();
+    const draft = takeDraft(DRAFT_ID);
     try {
       const { id } = await createConversation({
         backend: agentKey(agent),
@@ -140,6 +130,8 @@ export function NewConversationComposer({
       if (project) expandProject(project.id);
       void sendConversationMessage(sendContext, id, {
         prompt: [{ type: "text", text }],
+        pendingUploads: draft.files.map(({ file }) => file),
+        onUploadFailed: () => giveBack(id, draft),
         applyConfigs: Object.entries(otherChoices).map(([configId, value]) => ({ configId, value })),
       });
       tellPlugins(id);
@@ -149,23 +141,8 @@ export function NewConversationComposer({
     } catch {
       if (input.current) setError(t("errors.createFailed"));
       else toast.error(t("errors.createFailed"));
-      keepPrompt(text);
+      giveBack(DRAFT_ID, draft);
     }
-  }
-
-  function keepDraft(text: string) {
-    const { getDraft, setDraft } = useDraftStore.getState();
-    // An agent that nobody needs for a while is ended again.
-    if (agent && text && !getDraft(DRAFT_ID).text) void prepareAgent({ cancelRefetch: false });
-    setDraft(DRAFT_ID, { text, files: [] });
-  }
-
-  /** The prompt comes back, unless another was begun in its place. */
-  function keepPrompt(text: string) {
-    const { getDraft, setDraft } = useDraftStore.getState();
-    if (getDraft(DRAFT_ID).text) return;
-    if (input.current) input.current.setText(text);
-    else setDraft(DRAFT_ID, { text, files: [] });
   }
 
   return (
@@ -174,8 +151,11 @@ export function NewConversationComposer({
         ref={input}
         autoFocus={autoFocus}
         placeholder={placeholder}
-        value={useDraftStore.getState().getDraft(DRAFT_ID).text}
-        onValueChange={keepDraft}
+        draftId={DRAFT_ID}
+        onOpenPlugins={() => void navigate({ to: "/plugins" })}
+        // An agent that nobody needs for a while is ended again.
+        onBegin={() => agent && void prepareAgent({ cancelRefetch: false })}
+        slashCommands={isOtherOffer ? undefined : offer?.slashCommands}
         disabled={isPending}
         canSend={!isLoading}
         editorClassName="min-h-[92px] text-lg leading-6"
@@ -187,7 +167,10 @@ export function NewConversationComposer({
           </>
         }
         footerTools={
-          <WorkspacePicker currentWorkspaceId={selectedWorkspaceId} onSelectWorkspace={onSelectWorkspace} />
+          <>
+            <WorkspacePicker currentWorkspaceId={selectedWorkspaceId} onSelectWorkspace={onSelectWorkspace} />
+            <ComposerFooterSlots />
+          </>
         }
       />
       {error && (

@@ -1,33 +1,42 @@
 import { ArrowUp, Square } from "lucide-react";
-import { type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
+import {
+  type ReactNode,
+  type Ref,
+  type RefObject,
+  type SyntheticEvent,
+  useEffect,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from "react";
 import { useTranslation } from "react-i18next";
+import type { SlashCommand } from "#service-api/conversations.ts";
 import { classNames } from "#ui/class-names.ts";
 import { IconButton } from "#ui/icon-button.tsx";
 import { useJustArrived } from "#ui/just-arrived.ts";
 import { pageKeyIsFree, startsTyping } from "#ui/page-keys.ts";
+import { useDraftStore } from "../../stores/draft-store.ts";
+import { AddMenu } from "./add-menu.tsx";
+import { AttachmentChips, useComposerAttachments } from "./attachments.tsx";
 import { PromptEditor, type PromptEditorHandle } from "./editor/prompt-editor.tsx";
+import { SlashCommandMenu } from "./editor/slash-command-menu.tsx";
 
 /** How other parts of the window put something into the prompt. */
 export type ConversationInputHandle = Pick<
   PromptEditorHandle,
-  | "clear"
-  | "setText"
-  | "focus"
-  | "insertPrompt"
-  | "insertFileMention"
-  | "insertLineComment"
-  | "insertContextInfo"
+  "focus" | "insertPrompt" | "insertFileMention" | "insertLineComment" | "insertContextInfo"
 >;
 
 export interface ConversationInputProps {
   ref?: Ref<ConversationInputHandle>;
-  /** The unsent text to begin with. */
-  value?: string;
-  onValueChange?(text: string): void;
-  /** Gets the trimmed text. The answer false leaves it in the field. */
-  onSend(text: string): unknown;
-  /** Gets what is written while the agent answers; without it that stays in the field. The answer false brings it back. */
-  onQueueSend?(text: string): Promise<boolean>;
+  /** What is written and attached is kept there. Make the composer anew for another one. */
+  draftId: string;
+  /** The first letter is written. */
+  onBegin?(): void;
+  /** Gets the trimmed text. Whoever sends it takes the draft out of its store. */
+  onSend(text: string): void;
+  /** The same while the agent answers; without it the prompt stays in the field. */
+  onQueueSend?(text: string): void;
   onCancel?(): void;
   disabled?: boolean;
   /** False while one may write but nobody is there to read. */
@@ -36,44 +45,46 @@ export interface ConversationInputProps {
   isCancelling?: boolean;
   placeholder?: string;
   autoFocus?: boolean;
-  /** Stand in the toolbar, at its start and before the button. */
-  leftTools?: ReactNode;
+  /** What the agent can be told to do by name. */
+  slashCommands?: readonly SlashCommand[];
+  /** Leads to where plug-ins are installed. */
+  onOpenPlugins?(): void;
+  /** Before the button. */
   rightTools?: ReactNode;
   /** A strip under the card. */
   footerTools?: ReactNode;
   editorClassName?: string;
 }
 
+const NO_COMMANDS: readonly SlashCommand[] = [];
+
 /** The card in which a prompt is written, sent, and its turn stopped. */
 export function ConversationInput({
   ref,
-  value = "",
-  onValueChange,
+  draftId,
+  onBegin,
   onSend,
   onQueueSend,
   onCancel,
-  disabled = false,
+  disabled: isLocked = false,
   canSend = true,
   isStreaming = false,
   isCancelling = false,
   placeholder = "Type a message...",
   autoFocus,
-  leftTools,
+  slashCommands = NO_COMMANDS,
+  onOpenPlugins,
   rightTools,
   footerTools,
   editorClassName,
 }: ConversationInputProps) {
   const editor = useRef<PromptEditorHandle>(null);
-  const text = useRef(value);
-  // The card is drawn anew for the first letter, not for each.
-  const [isBlank, setIsBlank] = useState(value.trim() === "");
-
-  function keepText(next: string) {
-    if (next === text.current) return;
-    text.current = next;
-    setIsBlank(next.trim() === "");
-    onValueChange?.(next);
-  }
+  useImperativeHandle(ref, () => editor.current as PromptEditorHandle, []);
+  const [initialText] = useState(() => useDraftStore.getState().getDraft(draftId).text);
+  const keepText = useDraftText(draftId, initialText, editor);
+  const isBlank = useDraftStore((state) => state.getDraft(draftId).text.trim() === "");
+  const { attachments, add, remove } = useComposerAttachments(draftId);
+  const disabled = isLocked || attachments.some(({ status }) => status === "uploading");
 
   const card = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -87,22 +98,17 @@ export function ConversationInput({
     return () => document.removeEventListener("keydown", catchLetter);
   }, []);
 
-  useImperativeHandle(ref, () => editor.current as PromptEditorHandle);
-
-  function submitComposer() {
-    const prompt = text.current.trim();
-    if (prompt === "" || disabled || !canSend || isCancelling) return;
-    if (isStreaming) void queue(prompt);
-    else if (onSend(prompt) !== false) editor.current?.clear();
+  function attach(files: Iterable<File>) {
+    add([...files]);
     editor.current?.focus();
   }
 
-  async function queue(prompt: string) {
-    if (!onQueueSend) return;
-    editor.current?.clear();
-    if (await onQueueSend(prompt)) return;
-    // In front of what was written meanwhile.
-    editor.current?.setText([prompt, text.current].filter(Boolean).join("\n"));
+  function submitComposer() {
+    const prompt = useDraftStore.getState().getDraft(draftId).text.trim();
+    if (prompt === "" || disabled || !canSend || isCancelling) return;
+    if (isStreaming) onQueueSend?.(prompt);
+    else onSend(prompt);
+    editor.current?.focus();
   }
 
   return (
@@ -110,24 +116,39 @@ export function ConversationInput({
       ref={card}
       className={classNames("rounded-3xl", footerTools && "bg-muted inset-ring inset-ring-border")}
     >
-      <div
+      <FileTarget
+        disabled={disabled}
+        onFiles={attach}
         className={classNames(
-          "flex flex-col rounded-3xl bg-card shadow-[0_1px_2px_oklch(0.25_0.03_262/5%),0_8px_24px_-12px_oklch(0.25_0.03_262/14%)] ring ring-input dark:shadow-[0_8px_24px_-8px_oklch(0_0_0/40%)]",
+          "relative flex flex-col rounded-3xl bg-card shadow-[0_1px_2px_oklch(0.25_0.03_262/5%),0_8px_24px_-12px_oklch(0.25_0.03_262/14%)] ring ring-input dark:shadow-[0_8px_24px_-8px_oklch(0_0_0/40%)]",
           "transition-shadow duration-100 focus-within:ring-foreground/30",
         )}
       >
+        <AttachmentChips attachments={attachments} onRemove={remove} />
         <PromptEditor
           ref={editor}
-          initialText={value}
+          initialText={initialText}
           placeholder={placeholder}
           disabled={disabled}
           autoFocus={autoFocus}
           className={classNames("min-h-16", disabled && "opacity-45", editorClassName)}
-          onChange={keepText}
+          onChange={(text) => {
+            if (text && isBlank) onBegin?.();
+            keepText(text);
+          }}
           onEnterSubmit={submitComposer}
-        />
+        >
+          {slashCommands.length > 0 && <SlashCommandMenu commands={slashCommands} />}
+        </PromptEditor>
         <div className="@container flex items-center gap-0.5 px-2 pb-2">
-          {leftTools}
+          <AddMenu
+            disabled={disabled}
+            commands={slashCommands}
+            onOpenPlugins={onOpenPlugins}
+            onAttachFiles={attach}
+            onSlashCommands={() => editor.current?.insertSlashTrigger()}
+            onInsertPrompt={(text) => editor.current?.insertPrompt(text)}
+          />
           <span className="flex-1" />
           {rightTools}
           <SendButton
@@ -141,10 +162,31 @@ export function ConversationInput({
             }}
           />
         </div>
-      </div>
+      </FileTarget>
       {footerTools && <div className="flex h-9 items-center gap-0.5 px-2">{footerTools}</div>}
     </div>
   );
+}
+
+/** Keeps what is written, and writes what else becomes of the draft: it was sent, or came back. */
+function useDraftText(draftId: string, initialText: string, editor: RefObject<PromptEditorHandle | null>) {
+  const written = useRef(initialText);
+  useEffect(
+    () =>
+      useDraftStore.subscribe(({ getDraft }) => {
+        const { text } = getDraft(draftId);
+        if (text === written.current) return;
+        written.current = text;
+        if (text) editor.current?.setText(text);
+        else editor.current?.clear();
+      }),
+    [draftId, editor],
+  );
+  return (text: string) => {
+    if (text === written.current) return;
+    written.current = text;
+    useDraftStore.getState().changeDraft(draftId, { text });
+  };
 }
 
 function SendButton({
@@ -188,5 +230,54 @@ function SendButton({
       className={classNames(look, disabled ? "bg-tint/9 opacity-100" : filled)}
       onClick={onSend}
     />
+  );
+}
+
+/** Takes files that are dropped on it or pasted into it. */
+function FileTarget({
+  disabled,
+  onFiles,
+  className,
+  children,
+}: {
+  disabled: boolean;
+  onFiles(files: Iterable<File>): void;
+  className: string;
+  children: ReactNode;
+}) {
+  const [isOver, setIsOver] = useState(false);
+
+  /** Before the field sees it, which knows only text. */
+  function take(event: SyntheticEvent, data: DataTransfer) {
+    if (data.files.length === 0) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (!disabled) onFiles(data.files);
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the menu beside the field does the same
+    <div
+      className={classNames(className, isOver && "ring-2 ring-ring")}
+      onPasteCapture={(event) => {
+        const { clipboardData } = event;
+        // Cells of a table come as a picture, too.
+        const isText = clipboardData.getData("text/html") && clipboardData.getData("text/plain");
+        if (!isText) take(event, clipboardData);
+      }}
+      onDragOverCapture={(event) => {
+        if (!event.dataTransfer.types.includes("Files")) return;
+        event.preventDefault();
+        event.stopPropagation();
+        setIsOver(!disabled);
+      }}
+      onDragLeave={() => setIsOver(false)}
+      onDropCapture={(event) => {
+        setIsOver(false);
+        take(event, event.dataTransfer);
+      }}
+    >
+      {children}
+    </div>
   );
 }

@@ -7,10 +7,10 @@ import { askToConfirm } from "#ui/alert-dialog.tsx";
 import { toast } from "#ui/toast.tsx";
 
 /**
- * Lets a prompt into the folder only when the user trusts it, and asks him where that isn't known. The answer false means
- * that the prompt stays in its field for now; should he say yes, it is sent and `clearField` called.
+ * Lets a prompt into the folder only when the user trusts it, and asks him where that isn't known. Until he says yes, it stays
+ * in its field.
  */
-export function useFolderTrust(folder = ""): (send: () => void, clearField: () => void) => boolean {
+export function useFolderTrust(folder = ""): (send: () => void) => void {
   const { t } = useTranslation("agent");
   const api = useAcpApiClient();
   const queryClient = useQueryClient();
@@ -34,23 +34,15 @@ export function useFolderTrust(folder = ""): (send: () => void, clearField: () =
     return isConfirmed;
   }
 
-  return (send, clearField) => {
-    if (folder === "" || known?.length === 0) {
-      send();
-      return true;
-    }
-    if (isAsking.current) return false;
+  return (send) => {
+    if (folder === "" || known?.length === 0) return send();
+    if (isAsking.current) return;
     isAsking.current = true;
     isTrusted()
-      .then((isYes) => {
-        if (!isYes) return;
-        send();
-        clearField();
-      })
+      .then((isYes) => isYes && send())
       .catch(() => toast.error(t("project.trustFailed")))
       .finally(() => {
         isAsking.current = false;
       });
-    return false;
   };
 }

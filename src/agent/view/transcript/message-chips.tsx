@@ -1,4 +1,5 @@
-import { FileText, X } from "lucide-react";
+import { FileText, Slash, X } from "lucide-react";
+import type { ReactNode } from "react";
 import { classNames } from "#ui/class-names.ts";
 import { Icon } from "#ui/icon.tsx";
 import { TruncatedText } from "#ui/truncated-text.tsx";
@@ -12,7 +13,9 @@ interface ChipProps {
 
 /** A command that a prompt names, as a piece of its own in the text. */
 export function SlashCommandChip({ name, ...chip }: ChipProps & { name: string }) {
-  return <Chip {...chip} sign={<span aria-hidden>/</span>} label={name} className="bg-brand/10 text-brand" />;
+  return (
+    <Chip {...chip} sign={<Icon of={Slash} size={12} />} label={name} className="bg-brand/10 text-brand" />
+  );
 }
 
 /** The same for a file or a note. */
@@ -34,17 +37,17 @@ function Chip({
   selected,
   onRemove,
   className,
-}: ChipProps & { sign: React.ReactNode; label: string; className: string }) {
+}: ChipProps & { sign: ReactNode; label: string; className: string }) {
   return (
     <span
       title={title}
       className={classNames(
-        "group/chip inline-flex max-w-60 items-center gap-0.5 rounded-[4px] px-1 align-bottom font-medium",
+        "group/chip inline-flex max-w-60 items-center gap-1 rounded-[4px] px-1 align-bottom font-medium",
         selected && "ring ring-ring",
         className,
       )}
     >
-      <span className="grid size-3.5 shrink-0 place-items-center *:[grid-area:1/1]">
+      <span className="grid size-3 shrink-0 place-items-center *:[grid-area:1/1]">
         <span className={classNames("grid", onRemove && "group-hover/chip:invisible")}>{sign}</span>
         {onRemove && (
           <button

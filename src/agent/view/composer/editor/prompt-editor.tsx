@@ -18,7 +18,15 @@ import {
   mergeRegister,
   type RangeSelection,
 } from "lexical";
-import { type ReactNode, type Ref, useEffect, useImperativeHandle, useLayoutEffect, useRef } from "react";
+import {
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useEffectEvent,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+} from "react";
 import { classNames } from "#ui/class-names.ts";
 import {
   AtFileNode,
@@ -107,10 +115,8 @@ function Surface({
   const [editor] = useLexicalComposerContext();
   const history = useRef<ReturnType<typeof registerWordHistory>>(null);
   const lastCaret = useLastCaret(editor);
-  const heard = useRef({ onChange, onEnterSubmit });
-  useLayoutEffect(() => {
-    heard.current = { onChange, onEnterSubmit };
-  });
+  const tellChange = useEffectEvent(onChange);
+  const submit = useEffectEvent(() => onEnterSubmit?.());
 
   useLayoutEffect(() => {
     history.current = registerWordHistory(editor);
@@ -119,13 +125,13 @@ function Surface({
       registerChipKeys(editor),
       registerPaste(editor),
       editor.registerUpdateListener(({ editorState, dirtyElements, dirtyLeaves }) => {
-        if (dirtyElements.size + dirtyLeaves.size > 0) heard.current.onChange(editorState.read($readPrompt));
+        if (dirtyElements.size + dirtyLeaves.size > 0) tellChange(editorState.read($readPrompt));
       }),
     );
   }, [editor]);
   const submits = onEnterSubmit !== undefined;
   useLayoutEffect(
-    () => (submits ? registerSubmitOnEnter(editor, () => heard.current.onEnterSubmit?.()) : undefined),
+    () => (submits ? registerSubmitOnEnter(editor, () => submit()) : undefined),
     [editor, submits],
   );
   useLayoutEffect(() => editor.setEditable(!disabled), [editor, disabled]);
@@ -173,7 +179,8 @@ function Surface({
     insertPrompt: (text) => insert(() => $replacePrompt(parsePromptText(text))),
     insertSlashTrigger() {
       focus();
-      change(() => $insertAtCaret([$createTextNode("/")]));
+      // Within a word it would open no menu.
+      change(() => $insertAtCaret([$createTextNode($isCaretAtWord() ? " /" : "/")]));
     },
     insertLineComment: (comment) => insert(() => $appendToPrompt(lineCommentNodes(comment))),
     focus,
@@ -186,30 +193,32 @@ function Surface({
   }, []);
 
   return (
-    <div className={classNames("relative flex flex-col text-base", className)}>
+    <>
       {children}
-      <PlainTextPlugin
-        ErrorBoundary={LexicalErrorBoundary}
-        contentEditable={
-          <ContentEditable
-            aria-label={placeholder}
-            aria-placeholder={placeholder}
-            aria-multiline
-            aria-disabled={disabled || undefined}
-            dir="auto"
-            className="max-h-[40vh] flex-1 overflow-y-auto px-4 pt-3.5 pb-1.5 outline-none [overflow-wrap:anywhere]"
-            placeholder={
-              <p
-                aria-hidden
-                className="pointer-events-none absolute inset-x-4 top-3.5 truncate text-muted-foreground"
-              >
-                {placeholder}
-              </p>
-            }
-          />
-        }
-      />
-    </div>
+      <div className={classNames("relative flex flex-col text-base", className)}>
+        <PlainTextPlugin
+          ErrorBoundary={LexicalErrorBoundary}
+          contentEditable={
+            <ContentEditable
+              aria-label={placeholder}
+              aria-placeholder={placeholder}
+              aria-multiline
+              aria-disabled={disabled || undefined}
+              dir="auto"
+              className="max-h-[40vh] flex-1 overflow-y-auto px-4 pt-3.5 pb-1.5 outline-none [overflow-wrap:anywhere]"
+              placeholder={
+                <p
+                  aria-hidden
+                  className="pointer-events-none absolute inset-x-4 top-3.5 truncate text-muted-foreground"
+                >
+                  {placeholder}
+                </p>
+              }
+            />
+          }
+        />
+      </div>
+    </>
   );
 }
 
@@ -248,4 +257,11 @@ function $restoreCaret(caret: RangeSelection | null): void {
   const isThere = caret && $getNodeByKey(caret.anchor.key) && $getNodeByKey(caret.focus.key);
   if (isThere) $setSelection(caret.clone());
   else $getRoot().selectEnd();
+}
+
+function $isCaretAtWord(): boolean {
+  const selection = $getSelection();
+  if (!$isRangeSelection(selection)) return false;
+  const { type, offset } = selection.anchor;
+  return type === "text" && /\S/.test(selection.anchor.getNode().getTextContent()[offset - 1] ?? "");
 }
