@@ -2,7 +2,7 @@ import { useMemo } from "react";
 import { useTranslation } from "react-i18next";
 import type { ConfigOptionValue } from "#service-api/conversations.ts";
 import { providerModelOptions } from "#service-api/model-options.ts";
-import type { EffectiveModels, ModelProvider, ThinkingLevel } from "#service-api/models.ts";
+import type { EffectiveModels, ModelProvider, ModelSlotRef, ThinkingLevel } from "#service-api/models.ts";
 import { useEffectiveModels } from "./queries/models.ts";
 
 /** One model in the composer's menu. */
@@ -16,7 +16,12 @@ export interface ModelPickerOption {
   contextWindowLabel?: string;
   /** Absent where there is no choice. */
   thinkingLevels?: readonly ThinkingLevel[];
+  /** Why it can't be used now. */
+  reason?: string;
 }
+
+/** By which agents know a model of the settings. */
+export const modelValue = ({ providerId, model }: ModelSlotRef) => `${providerId}/${model}`;
 
 /** What a reasoning model offers that says nothing else. */
 export const DEFAULT_THINKING_LEVELS: readonly ThinkingLevel[] = ["off", "minimal", "low", "medium", "high"];
@@ -27,16 +32,28 @@ export function useModelPickerOptions(
 ): ModelPickerOption[] | undefined {
   const { state } = useEffectiveModels();
   const { t } = useTranslation();
-  return useMemo(
-    () =>
-      options &&
-      buildComposerModelOptions(
-        options.map(({ value, name, label }) => ({ value, label: name || label || value })),
-        state,
-        (pluginId) => t(`plugin-${pluginId}:name`, { defaultValue: pluginId }),
-      ),
-    [options, state, t],
-  );
+  return useMemo(() => {
+    const pluginName = (id: string) => t(`plugin-${id}:name`, { defaultValue: id });
+    const stale = new Map(
+      state.staleModels.map((one) => [
+        modelValue(one),
+        {
+          label: one.model,
+          group: one.name,
+          source: pluginName(one.pluginId),
+          reason: t(`agent:${one.reasonKey}`),
+        },
+      ]),
+    );
+    const labelled = options?.map(({ value, name, label }) => ({ value, label: name || label || value }));
+    return (
+      labelled &&
+      buildComposerModelOptions(labelled, state, pluginName).map((one) => ({
+        ...one,
+        ...stale.get(one.value),
+      }))
+    );
+  }, [options, state, t]);
 }
 
 export function buildComposerModelOptions(

@@ -36,7 +36,13 @@ export function Menu({
   children,
 }: MenuProps) {
   return (
-    <Base.Root open={open} onOpenChange={onOpenChange && ((next) => onOpenChange(next))} disabled={disabled}>
+    <Base.Root
+      open={open}
+      onOpenChange={onOpenChange && ((next) => onOpenChange(next))}
+      disabled={disabled}
+      // A click beside it closes it and counts.
+      modal={false}
+    >
       <Base.Trigger render={trigger} openOnHover={hoverDelay !== undefined} delay={hoverDelay} />
       <MenuPanel side={side} align={align} className={className}>
         {children}

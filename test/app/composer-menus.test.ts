@@ -56,9 +56,11 @@ test("rights, model and effort hold from the first prompt on, and a refused chan
   await page.keyboard.press("ArrowLeft");
   await page.getByRole("button", { name: "Reasoning effort" }).press("Enter");
   await page.getByRole("radio", { name: "High" }).press("Space");
-  await page.keyboard.press("Escape");
-  await page.keyboard.press("Escape");
+  // One click beside the menu closes it and does what it is for.
+  await page.getByRole("main").getByRole("textbox").click({ position: { x: 30, y: 20 } });
+  await page.keyboard.type("show ");
   await menu(page, "Model: small").waitFor();
+  expect(await page.getByRole("main").getByRole("textbox").innerText()).toBe("show ");
   await ask(page, "show options");
   await page.getByText('{"model":"stand-in/small","mode":"bypassPermissions","effort":"high"}').waitFor();
 
@@ -78,5 +80,40 @@ test("rights, model and effort hold from the first prompt on, and a refused chan
   await choose(page, "Model", "large");
   await page.getByText("Not now").waitFor();
   await menu(page, "Model: small").waitFor();
+
+  // The model is kept for the next conversation, the rights aren't.
+  await page.getByRole("button", { name: "New", exact: true }).click();
+  await menu(page, "Model: small").waitFor();
+  await menu(page, "Permission mode: Default").waitFor();
+  await page.context().close();
+});
+
+test("a model that has gone says why, and nothing is sent until another is chosen", async () => {
+  const page = await pages.open("/");
+  const change = (path: string, edit: (answer: never) => unknown) =>
+    page.route(path, async (route) => {
+      const response = await route.fetch();
+      await route.fulfill({ response, json: edit((await response.json()) as never) });
+    });
+  await change("**/api/agents", ([agent]: [object]) => [{ ...agent, envStrategy: "pi-config" }]);
+  const reasonKey = "pluginModels.reason.stopped";
+  const gone = { providerId: "hosted", model: "deep", name: "Platform", pluginId: "vantrel", reasonKey };
+  await change("**/api/models/effective", (models: object) => ({ ...models, staleModels: [gone] }));
+  await page.evaluate(() => {
+    const state = { byAgent: { "stand-in": { selectedModel: "hosted/deep" } } };
+    localStorage.setItem("orvek:agent-state", JSON.stringify({ state, version: 2 }));
+  });
+  await page.reload();
+  await menu(page, "Model: deep").click();
+  const entry = page.getByRole("menuitem", { name: "deep" });
+  expect(await entry.textContent()).toBe("deepStopped");
+  expect(await entry.getAttribute("aria-disabled")).toBe("true");
+  await page.keyboard.press("Escape");
+  await ask(page, "show options");
+  await page.getByText('The current model "deep" is Stopped. Switch models before sending.').waitFor();
+  await choose(page, "Model", "small");
+  // The prompt is still there.
+  await page.getByRole("main").getByRole("textbox").press("Enter");
+  await page.getByText('"model":"stand-in/small"').waitFor();
   await page.context().close();
 });

@@ -41,6 +41,8 @@ interface ConversationPageProps {
   onOpenPlugins?(): void;
   /** Shown when the service doesn't know the conversation. */
   notFound?: ReactNode;
+  /** Leads to where models are added. */
+  onConfigureModel?(): void;
 }
 
 /** One conversation: what was said and done, and the field to go on. Make it anew for each conversation. */
@@ -50,6 +52,7 @@ export function ConversationPage({
   inputRef,
   onOpenPlugins,
   notFound,
+  onConfigureModel,
 }: ConversationPageProps) {
   useConversationSync(conversationId);
   const { data: conversation, error } = useConversation(conversationId);
@@ -63,6 +66,7 @@ export function ConversationPage({
         conversationId={conversationId}
         placeholder={placeholder}
         inputRef={inputRef}
+        onConfigureModel={onConfigureModel}
         agentId={conversation?.extra.backend}
         onOpenPlugins={onOpenPlugins}
         folder={conversation?.extra.workspace}
@@ -73,6 +77,7 @@ export function ConversationPage({
               error={agentInit.error}
               retrying={agentInit.isFetching}
               onRetry={() => agentInit.refetch()}
+              onConfigureModel={onConfigureModel}
             />
           )
         }
@@ -104,6 +109,7 @@ function Talk({
   conversationId,
   placeholder,
   inputRef,
+  onConfigureModel,
   agentId,
   onOpenPlugins,
   folder,
@@ -198,7 +204,11 @@ function Talk({
               canSend={!isLoading && !isSettingOption}
               rightTools={
                 <>
-                  <ConversationOptionMenus conversationId={conversationId} isAgentReady={isAgentReady} />
+                  <ConversationOptionMenus
+                    conversationId={conversationId}
+                    isAgentReady={isAgentReady}
+                    onConfigureModel={onConfigureModel}
+                  />
                   <ContextUsageIndicator
                     conversationId={conversationId}
                     isAgentReady={isAgentReady}
@@ -257,10 +267,12 @@ function ConnectFailure({
   error,
   retrying,
   onRetry,
+  onConfigureModel,
 }: {
   error: unknown;
   retrying: boolean;
   onRetry(): void;
+  onConfigureModel?(): void;
 }) {
   const { t } = useTranslation("agent");
   return (
@@ -273,9 +285,12 @@ function ConnectFailure({
           {getErrorMessage(error)}
         </p>
       </div>
-      <Button busy={retrying} onClick={onRetry}>
-        {t("acp.retry")}
-      </Button>
+      <div className="flex flex-wrap justify-end gap-2">
+        {onConfigureModel && <Button onClick={onConfigureModel}>{t("acp.configureModel")}</Button>}
+        <Button busy={retrying} onClick={onRetry}>
+          {t("acp.retry")}
+        </Button>
+      </div>
     </section>
   );
 }

@@ -7,6 +7,7 @@ import { AgentConnectionIndicator } from "#agent/view/agent-connection-indicator
 import { ConversationPage } from "#agent/view/conversation-page.tsx";
 import { useHasPanelContent } from "#agent/view/side-panel/conversation-lists.ts";
 import { WorkspaceSidePanel } from "#agent/view/side-panel/workspace-side-panel.tsx";
+import { PresentationProvider } from "#agent/view/tool-calls/presentation.tsx";
 import { selectViewerVisible, useFileViewerStore } from "#file/viewer/file-viewer-store.ts";
 import { type DiffLineComment, LineCommentContext } from "#rich-text/diff/line-comment.tsx";
 import { pathName } from "#rich-text/path-name.ts";
@@ -18,6 +19,7 @@ import { useAppStateStore } from "../stores/app-state.ts";
 import { AppBody, AppMain, AppTopbar } from "./app-shell.tsx";
 import { BesideViewer } from "./beside-viewer.tsx";
 import { composerOnScreen, putIntoPrompt } from "./composer-on-screen.ts";
+import { useStartConversation } from "./start-conversation.ts";
 
 /** One conversation with its title and what there is to know about it. */
 export function ConversationRoute() {
@@ -53,14 +55,17 @@ export function ConversationRoute() {
             }
           />
           <AppBody>
-            <ConversationPage
-              key={conversationId}
-              conversationId={conversationId}
-              placeholder={t("composer.placeholder")}
-              inputRef={composerOnScreen}
-              onOpenPlugins={() => void navigate({ to: "/plugins" })}
-              notFound={<NotFound />}
-            />
+            <PresentationProvider value={useStartConversation(conversation)}>
+              <ConversationPage
+                key={conversationId}
+                conversationId={conversationId}
+                placeholder={t("composer.placeholder")}
+                inputRef={composerOnScreen}
+                onOpenPlugins={() => void navigate({ to: "/plugins" })}
+                notFound={<NotFound />}
+                onConfigureModel={() => void navigate({ to: "/setting/model" })}
+              />
+            </PresentationProvider>
             {hasInfo && info.open && (
               <WorkspaceSidePanel
                 conversationId={conversationId}

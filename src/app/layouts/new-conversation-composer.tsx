@@ -2,11 +2,10 @@ import { useNavigate, useRouter } from "@tanstack/react-router";
 import { Bot } from "lucide-react";
 import { type RefObject, useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { type OptionChange, useCreateConversation } from "#agent/queries/conversation-changes.ts";
+import { useCreateConversation } from "#agent/queries/conversation-changes.ts";
 import { sendConversationMessage, useSendContext } from "#agent/queries/send-message.ts";
 import { useDraftStore } from "#agent/stores/draft-store.ts";
 import { AgentOptionMenus } from "#agent/view/composer/agent-option-menus.tsx";
-import { optionsOfNewConversation, readAgentOptions } from "#agent/view/composer/agent-options.ts";
 import { ComposerFooterSlots } from "#agent/view/composer/composer-footer-slots.tsx";
 import { ConversationInput, type ConversationInputHandle } from "#agent/view/composer/conversation-input.tsx";
 import { ToolbarMenuButton } from "#agent/view/composer/toolbar-menu-button.tsx";
@@ -23,6 +22,7 @@ import { toast } from "#ui/toast.tsx";
 import { deriveConversationName } from "../conversation-name.ts";
 import { AddProviderDialog } from "../settings/models/add-provider-dialog.tsx";
 import { useAppStateStore } from "../stores/app-state.ts";
+import { useChosenOptions } from "./chosen-options.ts";
 import { offersModel, SetupNotice } from "./setup-notice.tsx";
 
 interface NewConversationComposerProps {
@@ -60,14 +60,12 @@ export function NewConversationComposer({
   const hasProject = selectedWorkspaceId !== NO_PROJECT_ID;
   const project = workspaces.find((workspace) => workspace.id === selectedWorkspaceId);
   // Asking the agent makes it ready, so that it answers at once when the prompt is written.
-  const {
-    data: offer,
-    isPlaceholderData: isOtherOffer,
-    refetch: prepareAgent,
-  } = useAgentSessionInfo(agent && agentKey(agent), project?.path, hasProject === Boolean(project));
-  const offered = isOtherOffer ? [] : (offer?.configOptions ?? []);
-  const [chosenByAgent, setChosenByAgent] = useState<Record<string, Record<string, string>>>({});
-  const chosen = chosenByAgent[agent?.id ?? ""];
+  const { data: offer, refetch: prepareAgent } = useAgentSessionInfo(
+    agent && agentKey(agent),
+    project?.path,
+    hasProject === Boolean(project),
+  );
+  const { options, choose, changes, staleModel } = useChosenOptions(agent, offer?.configOptions);
   const { mutateAsync: createConversation, isPending } = useCreateConversation();
   const sendContext = useSendContext();
   const tellPlugins = useOnConversationCreatedHooks();
@@ -82,7 +80,11 @@ export function NewConversationComposer({
   );
 
   function send(text: string) {
-    if (!models.isSuccess || offersModel(models.state)) sendToAgent(text);
+    if (staleModel) {
+      const { model, reasonKey } = staleModel;
+      const name = model.split("/").at(-1);
+      toast.error(t("agent:pluginModels.staleModel", { name, reason: t(`agent:${reasonKey}`) }));
+    } else if (!models.isSuccess || offersModel(models.state)) sendToAgent(text);
     else void lookForModelAgain(text);
   }
 
@@ -106,15 +108,7 @@ export function NewConversationComposer({
     sendInto(() => void start(text, agent, project));
   }
 
-  function choose(changes: OptionChange[]) {
-    if (!agent) return;
-    const values = Object.fromEntries(changes.map(({ configId, value }) => [configId, value]));
-    setChosenByAgent({ ...chosenByAgent, [agent.id]: { ...chosen, ...values } });
-  }
-
   async function start(text: string, agent: AgentListItem, project?: { id: string; path: string }) {
-    const model = readAgentOptions(offered).model?.id;
-    const { [model ?? ""]: chosenModel, ...otherChoices } = chosen ?? {};
     const { takeDraft, giveBack } = useDraftStore.getState();
     const draft = takeDraft(DRAFT_ID);
     try {
@@ -124,7 +118,7 @@ export function NewConversationComposer({
         workspaceId: project?.id,
         mcpServers: [],
         name: deriveConversationName(text) || agent.name,
-        model: model && chosenModel ? { id: model, use_model: chosenModel } : undefined,
+        model: changes.model && { id: changes.model.configId, use_model: changes.model.value },
         extra: { ...extra, ...(!project && { noProject: true }) },
       });
       if (project) expandProject(project.id);
@@ -132,7 +126,7 @@ export function NewConversationComposer({
         prompt: [{ type: "text", text }],
         pendingUploads: draft.files.map(({ file }) => file),
         onUploadFailed: () => giveBack(id, draft),
-        applyConfigs: Object.entries(otherChoices).map(([configId, value]) => ({ configId, value })),
+        applyConfigs: changes.others,
       });
       tellPlugins(id);
       // Whoever has gone elsewhere meanwhile is left there.
@@ -155,15 +149,19 @@ export function NewConversationComposer({
         onOpenPlugins={() => void navigate({ to: "/plugins" })}
         // An agent that nobody needs for a while is ended again.
         onBegin={() => agent && void prepareAgent({ cancelRefetch: false })}
-        slashCommands={isOtherOffer ? undefined : offer?.slashCommands}
+        slashCommands={offer?.slashCommands}
         disabled={isPending}
-        canSend={!isLoading}
+        canSend={!isLoading && !models.isLoading}
         editorClassName="min-h-[92px] text-lg leading-6"
         onSend={send}
         rightTools={
           <>
             {agents.length > 1 && <AgentMenu agents={agents} current={agent} onSelectAgent={selectAgent} />}
-            <AgentOptionMenus options={optionsOfNewConversation(offered, chosen)} onChange={choose} />
+            <AgentOptionMenus
+              options={options}
+              onChange={choose}
+              onConfigureModel={() => void navigate({ to: "/setting/model" })}
+            />
           </>
         }
         footerTools={

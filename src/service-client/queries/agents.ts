@@ -1,4 +1,4 @@
-import { keepPreviousData, useMutation, useQuery, useQueryClient } from "@tanstack/react-query";
+import { useMutation, useQuery, useQueryClient } from "@tanstack/react-query";
 import { useMemo } from "react";
 import type { AgentListItem } from "#service-api/conversations.ts";
 import { useAcpApiClient } from "../client-context.ts";
@@ -85,7 +85,8 @@ export function useAgentSessionInfo(agentId: string | undefined, cwd: string | u
     queryKey: acpQueryKeys.agentSessionInfo(agentId ?? "", cwd ?? ""),
     queryFn: () => api.getAgentSessionInfo(agentId ?? "", cwd),
     enabled: Boolean(agentId) && enabled,
-    placeholderData: keepPreviousData,
+    // In another folder the agent offers much the same; another agent doesn't.
+    placeholderData: (previous, query) => (query?.queryKey[2] === agentId ? previous : undefined),
     refetchOnWindowFocus: ONLY_AFTER_FAILURE,
   });
 }

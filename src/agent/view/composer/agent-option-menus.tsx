@@ -20,10 +20,11 @@ interface AgentOptionMenusProps {
   disabled?: boolean;
   /** Gets several at once where one choice means several: a model with its effort. */
   onChange(changes: OptionChange[]): void;
+  onConfigureModel?(): void;
 }
 
 /** What the agent may do unasked, and which model thinks how hard. */
-export function AgentOptionMenus({ options, disabled, onChange }: AgentOptionMenusProps) {
+export function AgentOptionMenus({ options, disabled, onChange, onConfigureModel }: AgentOptionMenusProps) {
   const { t } = useTranslation("agent");
   const { model, mode, effort } = readAgentOptions(options);
   const rights = mode ? getPermissionModeOptions(mode.options, t) : [];
@@ -44,6 +45,7 @@ export function AgentOptionMenus({ options, disabled, onChange }: AgentOptionMen
           model={model}
           effort={effort}
           disabled={disabled}
+          onConfigure={onConfigureModel}
           onSelect={(value, level) =>
             onChange([
               ...(value === model.currentValue ? [] : [{ configId: model.id, value }]),

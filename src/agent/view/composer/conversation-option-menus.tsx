@@ -9,9 +9,11 @@ import { AgentOptionMenus } from "./agent-option-menus.tsx";
 export function ConversationOptionMenus({
   conversationId,
   isAgentReady,
+  onConfigureModel,
 }: {
   conversationId: string;
   isAgentReady: boolean;
+  onConfigureModel?(): void;
 }) {
   const { t } = useTranslation("agent");
   const { data } = useSessionInfo(conversationId, isAgentReady);
@@ -21,6 +23,7 @@ export function ConversationOptionMenus({
     <AgentOptionMenus
       options={data.configOptions}
       disabled={isPending}
+      onConfigureModel={onConfigureModel}
       onChange={(changes) =>
         setOptions(changes, {
           onError: (error) => toast.error(t("chat.optionRefused"), { description: getErrorMessage(error) }),

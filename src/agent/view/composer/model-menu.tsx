@@ -1,4 +1,4 @@
-import { Brain } from "lucide-react";
+import { Brain, Settings2 } from "lucide-react";
 import { Fragment } from "react";
 import { useTranslation } from "react-i18next";
 import type { ConfigOption } from "#service-api/conversations.ts";
@@ -16,19 +16,22 @@ export function ModelMenu({
   effort,
   disabled,
   onSelect,
+  onConfigure,
 }: {
   model: ConfigOption;
   effort?: ConfigOption;
   disabled?: boolean;
   onSelect(model: string, effort?: string): void;
+  /** Leads to where models are added. */
+  onConfigure?(): void;
 }) {
   const { t } = useTranslation("agent");
   const models = useModelPickerOptions(model.options) ?? [];
   const current = models.find(({ value }) => value === model.currentValue);
   const sections = sectionsOf(models);
 
-  function effortsOf({ value, thinkingLevels = [] }: ModelPickerOption): Choice[] {
-    if (!effort) return [];
+  function effortsOf({ value, thinkingLevels = [], reason }: ModelPickerOption): Choice[] {
+    if (!effort || reason) return [];
     // What the agent offers now belongs to the current model.
     const levels =
       value === model.currentValue ? effort.options : thinkingLevels.map((level) => ({ value: level }));
@@ -62,7 +65,9 @@ export function ModelMenu({
             return (
               <MenuItem
                 key={option.value}
-                checked={option === current}
+                checked={option === current && !option.reason}
+                disabled={Boolean(option.reason)}
+                end={option.reason}
                 onSelect={() => onSelect(option.value)}
                 details={
                   hasDetails && (
@@ -81,6 +86,14 @@ export function ModelMenu({
           })}
         </Fragment>
       ))}
+      {onConfigure && (
+        <>
+          <MenuSeparator />
+          <MenuItem icon={Settings2} onSelect={onConfigure}>
+            {t("chat.configureModelEntry")}
+          </MenuItem>
+        </>
+      )}
     </Menu>
   );
 }
