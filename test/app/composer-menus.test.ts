@@ -57,7 +57,10 @@ test("rights, model and effort hold from the first prompt on, and a refused chan
   await page.getByRole("button", { name: "Reasoning effort" }).press("Enter");
   await page.getByRole("radio", { name: "High" }).press("Space");
   // One click beside the menu closes it and does what it is for.
-  await page.getByRole("main").getByRole("textbox").click({ position: { x: 30, y: 20 } });
+  await page
+    .getByRole("main")
+    .getByRole("textbox")
+    .click({ position: { x: 30, y: 20 } });
   await page.keyboard.type("show ");
   await menu(page, "Model: small").waitFor();
   expect(await page.getByRole("main").getByRole("textbox").innerText()).toBe("show ");

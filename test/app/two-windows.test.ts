@@ -6,10 +6,20 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { scratchFolder, standInAgent } from "../fixtures/service.ts";
 import { openPages, type Pages } from "./pages.ts";
 
+const folder = scratchFolder();
 let pages: Pages;
+let author: Page;
+let reader: Page;
 beforeAll(async () => {
   // Only with Pi does a prompt wait for the turn.
   pages = await openPages({ home: scratchFolder(), agents: [{ ...standInAgent(), id: "pi", name: "Pi" }] });
+  const { body } = await pages.service.call("POST", "/api/conversations", {
+    type: "acp",
+    name: "Reefs",
+    extra: { backend: "pi", workspace: folder },
+  });
+  author = await pages.open(`/conversation/${body.id}`);
+  reader = await pages.open(`/conversation/${body.id}`);
 });
 afterAll(() => pages?.close());
 
@@ -27,14 +37,6 @@ const count = (page: Page, words: string[]) =>
   }, words);
 
 test("text, a tool call, a question and four waiting prompts show in both windows, once each", async () => {
-  const folder = scratchFolder();
-  const { body } = await pages.service.call("POST", "/api/conversations", {
-    type: "acp",
-    name: "Reefs",
-    extra: { backend: "pi", workspace: folder },
-  });
-  const author = await pages.open(`/conversation/${body.id}`);
-  const reader = await pages.open(`/conversation/${body.id}`);
   const goOn = (step: string) => writeFileSync(join(folder, step), "");
   const waiting = (page: Page, amount: number) => page.getByRole("list", { name: `${amount} pending` });
 
