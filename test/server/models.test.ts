@@ -72,7 +72,9 @@ test("the settings file keeps the host's keys, belongs to its owner, and what it
   writeFileSync(file, JSON.stringify({ ...JSON.parse(readFileSync(file, "utf8")), autoUpdate: false }));
   await service.call("PATCH", `/api/models/providers/${kept.id}`, { name: "Still kept" });
   expect(JSON.parse(readFileSync(file, "utf8"))).toMatchObject({ autoUpdate: false });
-  expect(statSync(file).mode & 0o777).toBe(0o600);
+  // The database keeps a copy.
+  for (const path of [file, join(service.home, ".orvek", "data", "orvek.db-wal")])
+    expect(statSync(path).mode & 0o777).toBe(0o600);
   // Somebody else has overwritten it.
   writeFileSync(file, "{}");
   expect((await models()).providers[kept.id].name).toBe("Still kept");

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, statSync } from "node:fs";
+import { chmodSync, closeSync, existsSync, mkdirSync, openSync, statSync } from "node:fs";
 import { dirname } from "node:path";
 import Sqlite from "better-sqlite3";
 import type { Log } from "../process/log.ts";
@@ -18,6 +18,7 @@ export interface DatabaseOptions {
 
 const LOCK_WAIT_MS = 5000;
 const CACHE_KIB = 16 * 1024;
+const OWNER_ONLY = 0o600;
 
 /** Opens the database with the present schema, whatever state the last run has left it in. */
 export async function openDatabase({ file, nativeBinding, log }: DatabaseOptions): Promise<Database> {
@@ -25,7 +26,10 @@ export async function openDatabase({ file, nativeBinding, log }: DatabaseOptions
   // After an orderly end the engine has removed its log.
   const endedBadly = existsSync(`${file}-wal`) && statSync(`${file}-wal`).size > 0;
   const options = { timeout: LOCK_WAIT_MS, ...(nativeBinding && { nativeBinding }) };
-  const open = () => prepare(new Sqlite(file, options));
+  const open = () => {
+    keepToOwner(file);
+    return prepare(new Sqlite(file, options));
+  };
 
   let database: Database;
   try {
@@ -47,6 +51,12 @@ export async function openDatabase({ file, nativeBinding, log }: DatabaseOptions
   }
   await migrate(database, MIGRATIONS, file);
   return database;
+}
+
+/** It also holds a copy of the settings with the keys in them. The engine gives its other files the same mode. */
+function keepToOwner(file: string): void {
+  closeSync(openSync(file, "a", OWNER_ONLY));
+  chmodSync(file, OWNER_ONLY);
 }
 
 function prepare(database: Database): Database {
