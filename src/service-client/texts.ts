@@ -66,6 +66,7 @@ export const failures = defineLocaleBundle({
     provider_key: "The provider doesn't accept the key. It said: {{words}}",
     provider_moved: "The provider sends us to {{address}}. Check the address.",
     provider_web_page: "There is a web page at this address, no model provider. Check the address.",
+    provider_not_there: "There is no model provider at this address. Check the address.",
     provider_no_list: "The provider sent no list of models. It said {{words}}",
 
     plugin_unknown: "There is no such plug-in.",
@@ -147,6 +148,7 @@ export const failures = defineLocaleBundle({
     provider_key: "服务商不接受该密钥。对方回答：{{words}}",
     provider_moved: "服务商要求转到 {{address}}，请检查地址。",
     provider_web_page: "该地址是网页，不是模型服务，请检查地址。",
+    provider_not_there: "该地址没有模型服务，请检查地址。",
     provider_no_list: "服务商没有返回模型列表。对方回答：{{words}}",
 
     plugin_unknown: "没有这个插件。",

@@ -188,6 +188,7 @@ test("odd servers get one clear sentence each, and no other host sees the key", 
   const answers: Record<string, (response: ServerResponse) => void> = {
     moved: (response) => response.writeHead(302, { location: addressOf(other) }).end(),
     page: (response) => response.end("<!doctype html><title>Welcome</title>"),
+    nothing: (response) => response.writeHead(404).end('{"error":"nothing"}'),
     echo: (response) => response.writeHead(500).end('{"error":"secret-key is odd"}'),
     endless: (response) => {
       const write = () => response.destroyed || response.write("x".repeat(1_000_000), write);
@@ -199,20 +200,26 @@ test("odd servers get one clear sentence each, and no other host sees the key", 
   for (const server of [other, odd]) await new Promise<void>((done) => server.listen(0, "127.0.0.1", done));
   const codes: Record<string, string | undefined> = {};
   for (const path of Object.keys(answers)) {
-    const { body } = await service.call("POST", "/api/models/fetch", {
-      baseUrl: `${addressOf(odd)}/${path}`,
-      apiKey: "secret-key",
-      protocol: "openai",
-    });
+    const address = { baseUrl: `${addressOf(odd)}/${path}`, apiKey: "secret-key" };
+    const { body } = await service.call("POST", "/api/models/fetch", { ...address, protocol: "openai" });
     expect(JSON.stringify(body)).not.toContain("secret-key");
     codes[path] = body.code ?? body.models[0].id;
+    const detected = await service.call("POST", "/api/models/detect", address);
+    codes[`${path}, protocol`] = detected.body.code ?? detected.body.protocol;
   }
   expect(codes).toEqual({
     moved: "provider_moved",
+    "moved, protocol": "provider_moved",
     page: "provider_web_page",
+    "page, protocol": "provider_web_page",
+    nothing: "provider_no_list",
+    "nothing, protocol": "provider_not_there",
     echo: "provider_no_list",
+    "echo, protocol": "unknown",
     endless: "provider_unreachable",
+    "endless, protocol": "provider_unreachable",
     holes: "whole",
+    "holes, protocol": "unknown",
   });
   expect(heard).toEqual([]);
   for (const server of [other, odd]) server.close().closeAllConnections();

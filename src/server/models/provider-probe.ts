@@ -63,10 +63,16 @@ export async function detectProtocols(address: ProviderAddress): Promise<ModelPr
     PROTOCOLS.map((protocol) => understands(address, protocol, signal, answers)),
   );
   const understood = PROTOCOLS.filter((_, index) => found[index]);
-  if (understood.length === 0 && answers.some((answer) => isKeyRefused(answer) || answer.location)) {
+  if (understood.length > 0) return understood;
+  if (answers.some((answer) => isKeyRefused(answer) || isWebPage(answer) || answer.location)) {
     throw refusal(answers, address);
   }
-  return understood;
+  if (answers.every(({ status }) => status === 404)) {
+    throw new ServiceFailure(502, "There is no model provider at this address. Check the address.", {
+      code: "provider_not_there",
+    });
+  }
+  return [];
 }
 
 async function understands(
@@ -102,6 +108,10 @@ function isKeyRefused({ status, body }: Answer): boolean {
   return status === 401 || (status === 403 && typeof body === "object");
 }
 
+function isWebPage({ body }: Answer): boolean {
+  return typeof body === "string" && /^\s*</.test(body);
+}
+
 /** Of several answers the one that tells most: a wrong key says more than a path that was guessed wrong. */
 function refusal(answers: Answer[], { apiKey }: ProviderAddress): ServiceFailure {
   const refused = answers.find(isKeyRefused);
@@ -125,7 +135,7 @@ function refusal(answers: Answer[], { apiKey }: ProviderAddress): ServiceFailure
     });
   }
   const [telling = answers[0]] = answers.filter(({ status }) => status !== 404);
-  if (typeof telling?.body === "string" && /^\s*</.test(telling.body)) {
+  if (telling && isWebPage(telling)) {
     return new ServiceFailure(
       502,
       "There is a web page at this address, no model provider. Check the address.",
