@@ -84,5 +84,6 @@ function launchRecord(launch: AdapterLaunch, configDir: string): AgentDescriptor
     ...launch,
     env: { ...launch.env, CLAUDE_CONFIG_DIR: configDir, CLAUDE_CODE_SKIP_PLUGIN_MCP_SERVERS: "1" },
     skillDirs: [join(configDir, "skills")],
+    envStrategy: anthropicEnvStrategy.id,
   };
 }

@@ -55,7 +55,8 @@ export const failures = defineLocaleBundle({
     agent_no_answer: "{{agent}} did not answer within {{seconds}} seconds.",
     agent_not_steered: "{{agent}} can't be spoken to while it works.",
     agent_sign_in: "{{agent}} wants you to sign in first. These ways lead in:\n{{words}}",
-    agent_wants_provider: "{{agent}} wants you to sign in first. Add a model provider in the settings.",
+    agent_wants_provider:
+      "{{agent}} has no model to work with. Add a provider that speaks the Anthropic protocol in the settings.",
     model_silent:
       "The model does not answer: the agent has started, but nothing has come from the model service for a long time. Check its gateway, or switch to another model and try again.",
 
@@ -137,7 +138,7 @@ export const failures = defineLocaleBundle({
     agent_no_answer: "{{agent}} 在 {{seconds}} 秒内没有响应。",
     agent_not_steered: "{{agent}} 工作时无法接收消息。",
     agent_sign_in: "{{agent}} 需要先登录。可用的方式：\n{{words}}",
-    agent_wants_provider: "{{agent}} 需要先登录。请在设置中添加模型服务商。",
+    agent_wants_provider: "{{agent}} 没有可用的模型，请在设置中添加支持 Anthropic 协议的服务商。",
     model_silent:
       "模型连接超时：Agent 已启动，但模型服务长时间没有返回内容。请检查当前模型网关或切换可用模型后重试。",
 

@@ -1,7 +1,7 @@
 /** From an empty home to the first answer. */
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
-import { scratchFolder } from "../fixtures/service.ts";
+import { scratchFolder, standInAgent } from "../fixtures/service.ts";
 import { startModel } from "../stand-ins/model.ts";
 import { openPages, type Pages } from "./pages.ts";
 
@@ -13,7 +13,10 @@ beforeAll(async () => {
   model = await startModel({ key: "secret-key" });
 });
 beforeEach(async () => {
-  pages = await openPages({ home: scratchFolder() });
+  pages = await openPages({
+    home: scratchFolder(),
+    agents: [{ ...standInAgent(), envStrategy: "opencode-config" }],
+  });
   page = await pages.open();
   await page.getByText("No model service is set up yet").waitFor();
 });

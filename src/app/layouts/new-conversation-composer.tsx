@@ -23,7 +23,7 @@ import { deriveConversationName } from "../conversation-name.ts";
 import { AddProviderDialog } from "../settings/models/add-provider-dialog.tsx";
 import { useAppStateStore } from "../stores/app-state.ts";
 import { useChosenOptions } from "./chosen-options.ts";
-import { offersModel, SetupNotice } from "./setup-notice.tsx";
+import { lacksModel, SetupNotice } from "./setup-notice.tsx";
 
 interface NewConversationComposerProps {
   /** For others who put something into the prompt. */
@@ -84,14 +84,14 @@ export function NewConversationComposer({
       const { model, reasonKey } = staleModel;
       const name = model.split("/").at(-1);
       toast.error(t("agent:pluginModels.staleModel", { name, reason: t(`agent:${reasonKey}`) }));
-    } else if (!models.isSuccess || offersModel(models.state)) sendToAgent(text);
+    } else if (!models.isSuccess || !lacksModel(agent, models.state)) sendToAgent(text);
     else void lookForModelAgain(text);
   }
 
   /** The user may just have written one into the settings file. */
   async function lookForModelAgain(text: string) {
     const { data } = await models.refetch();
-    if (data && offersModel(data)) return sendToAgent(text);
+    if (data && !lacksModel(agent, data)) return sendToAgent(text);
     const wantsToAdd = await askToConfirm({
       title: t("modelRequired.title"),
       description: t("modelRequired.description"),

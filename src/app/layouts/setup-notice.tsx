@@ -1,3 +1,4 @@
+import { useNavigate } from "@tanstack/react-router";
 import { CircleAlert, Plus } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import type { AgentListItem } from "#service-api/conversations.ts";
@@ -7,16 +8,18 @@ import { useEffectiveModels } from "#service-client/queries/models.ts";
 import { Button } from "#ui/button.tsx";
 import { Icon } from "#ui/icon.tsx";
 
-/** Where the user adds an agent, as long as no screen does. */
-const SETTINGS_FILE = "~/.orvek/settings.json";
-
 /** A provider without a model is none: agents fail in odd ways over it. */
-export function offersModel({ enabled, providers }: EffectiveModels, protocol?: ModelProtocol): boolean {
+function offersModel({ enabled, providers }: EffectiveModels, protocol?: ModelProtocol): boolean {
   return enabled.some((id) => {
     const provider = providers[id];
     if (!provider || providerModelIds(provider).length === 0) return false;
     return !protocol || providerProtocol(provider) === protocol;
   });
+}
+
+/** Codex keeps a sign-in of its own, and of the user's own agents nobody knows what they need. */
+export function lacksModel(agent: AgentListItem | undefined, models: EffectiveModels): boolean {
+  return (!agent || agent.envStrategy !== undefined) && !offersModel(models);
 }
 
 /** Tells what is missing before the first answer can come, and leads there. */
@@ -32,9 +35,10 @@ export function SetupNotice({
   onAddModel: () => void;
 }) {
   const { t } = useTranslation("web");
+  const navigate = useNavigate();
   const { state, isSuccess } = useEffectiveModels();
   const needsAnthropic = agent?.envStrategy === "anthropic-env" && !offersModel(state, "anthropic");
-  const missing = offersModel(state) ? needsAnthropic && "noAnthropicModel" : "noModel";
+  const missing = lacksModel(agent, state) ? "noModel" : needsAnthropic && "noAnthropicModel";
   const topic = serviceUnreachable
     ? "serviceDown"
     : state.damagedFile
@@ -49,9 +53,14 @@ export function SetupNotice({
       <div className="min-w-0 flex-1">
         <h2 className="font-medium">{t(`setup.${topic}`)}</h2>
         <p className="mt-0.5 text-pretty text-muted-foreground">
-          {t(`setup.${topic}Hint`, { file: state.damagedFile ?? SETTINGS_FILE, agent: agent?.name })}
+          {t(`setup.${topic}Hint`, { file: state.damagedFile, agent: agent?.name })}
         </p>
       </div>
+      {topic === "noAgent" && (
+        <Button icon={Plus} onClick={() => void navigate({ to: "/setting/agents" })}>
+          {t("agent:agents.add")}
+        </Button>
+      )}
       {topic === missing && (
         <Button icon={Plus} onClick={onAddModel}>
           {t("agent:model.add")}

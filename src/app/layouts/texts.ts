@@ -61,8 +61,7 @@ export const texts = defineLocaleBundle({
       damagedSettingsHint:
         "Please correct {{file}}. Until then its last readable state counts. The next change in the program keeps a copy of it beside a new file.",
       noAgent: "No agent is available",
-      noAgentHint:
-        "None of the agents that come with the program could be found. Add one under “agents” in {{file}}.",
+      noAgentHint: "None of the agents that come with the program could be found. Add one of your own.",
       serviceDown: "Cannot reach the local service",
       serviceDownHint:
         "It starts by itself again after a failure. The log in ~/.orvek/logs tells why it ended.",
@@ -125,7 +124,7 @@ export const texts = defineLocaleBundle({
       damagedSettingsHint:
         "请更正 {{file}}。在此之前沿用上一次可读取的内容。程序下次更改设置时，会在新文件旁保留它的副本。",
       noAgent: "没有可用的智能体",
-      noAgentHint: "未找到随程序提供的智能体。请在 {{file}} 的 “agents” 中添加。",
+      noAgentHint: "未找到随程序提供的智能体，请自行添加。",
       serviceDown: "无法连接本地服务",
       serviceDownHint: "服务出错后会自动重启。原因可在 ~/.orvek/logs 的日志中查看。",
     },

@@ -55,11 +55,15 @@ export function signInFailure({ agent, signInMethods }: AgentConnection): AgentF
   const ways = signInMethods.map(
     ({ name, description }) => `- ${[name, description].filter(Boolean).join(": ")}`,
   );
-  const hasWays = ways.length > 0;
+  const { name } = agent;
+  if (ways.length === 0)
+    return new AgentFailure(
+      `${name} has no model to work with. Add a provider that speaks the Anthropic protocol in the settings.`,
+      { code: "agent_wants_provider", values: { agent: name } },
+    );
   const words = ways.join("\n");
-  const advice = hasWays ? `These ways lead in:\n${words}` : "Add a model provider in the settings.";
-  return new AgentFailure(`${agent.name} wants you to sign in first. ${advice}`, {
-    code: hasWays ? "agent_sign_in" : "agent_wants_provider",
-    values: { agent: agent.name, words },
+  return new AgentFailure(`${name} wants you to sign in first. These ways lead in:\n${words}`, {
+    code: "agent_sign_in",
+    values: { agent: name, words },
   });
 }
