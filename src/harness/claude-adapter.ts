@@ -9,7 +9,8 @@ export const CLAUDE_AGENT_ID = "claude-code";
 
 const ADAPTER_PACKAGE = "@agentclientprotocol/claude-agent-acp";
 const ADAPTER_FOLDER = "claude-agent-acp";
-const PROGRAM_VARIABLE = "CLAUDE_CODE_EXECUTABLE";
+/** Names Claude Code itself to the adapter. */
+export const CLAUDE_PROGRAM_VARIABLE = "CLAUDE_CODE_EXECUTABLE";
 /** The adapter's library brings a Claude Code of its own (over 300 MB), which never runs: ours is named to it. */
 const SECOND_CLAUDE_CODE = ["", "-musl"].map(
   (libc) => `@anthropic-ai/claude-agent-sdk-${process.platform}-${process.arch}${libc}`,
@@ -34,13 +35,17 @@ export function probeAdapter(context: ProbeContext, program: string | undefined)
     [program, "executable"],
   ]);
   return isShipped
-    ? { command, args: [entry], env: { [switchVariable]: "1", [PROGRAM_VARIABLE]: program } }
+    ? { command, args: [entry], env: { [switchVariable]: "1", [CLAUDE_PROGRAM_VARIABLE]: program } }
     : undefined;
 }
 
 /** The service's own runtime runs the adapter. Without a program the adapter looks for one itself. */
 export function launchFromService(entry: string, program: string | undefined): AdapterLaunch {
-  return { command: process.execPath, args: [entry], env: program ? { [PROGRAM_VARIABLE]: program } : {} };
+  return {
+    command: process.execPath,
+    args: [entry],
+    env: program ? { [CLAUDE_PROGRAM_VARIABLE]: program } : {},
+  };
 }
 
 export function withIdentity(record: AgentDescriptor): AgentDescriptor {

@@ -5,6 +5,7 @@ import { Hono } from "hono";
 import { ALL_AGENT_HARNESSES, DEFAULT_AGENT_IDS } from "#harness/agents.ts";
 import { orvekPaths, resolveOrvekDir } from "#harness/data-folder.ts";
 import { createHarnessRegistry } from "#harness/registry.ts";
+import { placeSearchProgram } from "#harness/search-program.ts";
 import type { AgentDescriptor } from "#harness-contract/agents.ts";
 import type { BuiltinSettings } from "#harness-contract/builtin-settings.ts";
 import { APP_ORIGINS } from "#service-api/origins.ts";
@@ -162,6 +163,7 @@ function createParts({
   const runner = createAgentRunner({
     harnesses,
     orvekDir,
+    programsFolder: placeSearchProgram(orvekDir, settings.agents),
     version: settings.appVersion,
     environment: agentEnvironment,
     environmentOf,

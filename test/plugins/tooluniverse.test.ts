@@ -89,6 +89,9 @@ test("what the user installs and switches on is there at the next prompt, and le
       expect(await say("What did I say?")).toContain("4711");
     }),
   );
+  // It looks for a skill's files with a program that not every machine has.
+  const openCode = conversations.find(({ backend }) => backend === "opencode");
+  expect(await openCode?.say('Call skill {"name": "tooluniverse"}')).toContain("get_tool_info");
 
   expect((await service.call("DELETE", plugin("/bundle"))).body).toEqual({ ok: true });
   expect(await record()).toMatchObject({ installed: true, enabled: false });

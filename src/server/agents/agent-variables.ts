@@ -17,6 +17,8 @@ export function agentVariables(
   surroundings: NodeJS.ProcessEnv,
   own: Record<string, string>,
   ofPlugins: readonly PluginVariables[],
+  /** Holds programs for those who have none of their own. */
+  programsFolder: string | undefined,
   serviceOrigin: string,
 ): NodeJS.ProcessEnv {
   const env = { ...surroundings };
@@ -27,7 +29,7 @@ export function agentVariables(
   // with, and that of the project, which anybody may have written. The key would go to whatever provider they name.
   if (AUTH_ENV_FIELDS.some((name) => own[name] || env[name])) env.CLAUDE_CODE_PROVIDER_MANAGED_BY_HOST = "1";
   Object.assign(env, own, ...ofPlugins.map((plugin) => plugin.env));
-  const folders = ofPlugins.flatMap(({ pathPrependDir }) => pathPrependDir ?? []);
-  if (folders.length > 0) env.PATH = [...folders, env.PATH].filter(Boolean).join(delimiter);
+  const folders = ofPlugins.map(({ pathPrependDir }) => pathPrependDir);
+  env.PATH = [...folders, env.PATH, programsFolder].filter(Boolean).join(delimiter);
   return { ...env, [FILE_HISTORY_ORIGIN_ENV]: serviceOrigin };
 }

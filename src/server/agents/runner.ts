@@ -18,6 +18,8 @@ import { type AgentStart, SpareAgents } from "./spare-agents.ts";
 export interface AgentRunnerOptions {
   harnesses: Pick<HarnessRegistry, "agents" | "buildEnv" | "buildSessionMeta">;
   orvekDir: string;
+  /** Stands last on the agents' PATH. */
+  programsFolder?: string | undefined;
   /** The program's version, by which agents know it. */
   version: string;
   environment(): AgentEnvironment;
@@ -119,7 +121,7 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
     const { models, plugins } = options.environment();
     const own = harnesses.buildEnv(agent, models, { orvekDir, agentAssetsList }, log);
     const ofPlugins = plugins.map(({ variables }) => variables);
-    return agentVariables(process.env, own, ofPlugins, options.origin());
+    return agentVariables(process.env, own, ofPlugins, options.programsFolder, options.origin());
   }
 
   function metaOf(agent: AgentDescriptor) {
