@@ -109,5 +109,7 @@ export interface AgentHarness {
     pluginDirs: string[],
   ): SessionMeta;
   folderSettings?: FolderSettingsPart;
+  /** Whole pieces of an answer that the program puts there about itself. They are no words of the model. */
+  asides?: RegExp;
   binary?: AgentBinary;
 }

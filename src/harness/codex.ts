@@ -27,6 +27,8 @@ export const codexHarness: AgentHarness = {
     return { id: CODEX_AGENT_ID, name: "Codex", command: adapter, args: [], env: browserVariables(opener) };
   },
   backfill: (record) => record,
+  // It says so in every turn with a model that its makers don't offer.
+  asides: /^Model metadata for `[^`]*` not found\./,
   binary: {
     fileName: PROGRAM,
     resolveBuildSource() {

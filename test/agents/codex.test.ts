@@ -26,5 +26,7 @@ wire_api = "responses"
   const { session, heard } = await given.bench.open(agent);
   expect(await say(session, "Run `pwd > codex.txt`")).toEqual({ stopReason: "end_turn" });
   expect(heard.permissions).toHaveLength(1);
+  // Of itself it says that it doesn't know the model.
+  expect(heard.text).not.toContain("metadata");
   expect(readFileSync(join(given.bench.folder, "codex.txt"), "utf8").trim()).toBe(given.bench.folder);
 });

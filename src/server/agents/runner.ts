@@ -69,7 +69,8 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
     const env = variablesOf(agent);
     const program = { ...agent, cwd: folder, env, family: everyone.branch() };
     const withoutKeys = hidesKeys(options.environment().models, env);
-    const identity = { ...agent, needsTools: !isOurs(agent), withoutKeys };
+    const ours = harnessOf(agent);
+    const identity = { ...agent, needsTools: !ours, asides: ours?.asides, withoutKeys };
     const starting = AgentProcess.start(program).then(
       (process) => new AgentConnection(identity, process, log),
     );
@@ -82,10 +83,9 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
     return starting;
   }
 
-  /** Whether it comes with the program, and not from the user. */
-  function isOurs(agent: AgentDescriptor): boolean {
-    return harnesses.agents.some(({ id }) => id === agent.id);
-  }
+  /** None for an agent of the user's. */
+  const harnessOf = (agent: AgentDescriptor) => harnesses.agents.find(({ id }) => id === agent.id);
+  const isOurs = (agent: AgentDescriptor) => harnessOf(agent) !== undefined;
 
   /** Doesn't wait for anything, or two who ask at the same time would each start an agent. */
   function startFor(agent: AgentDescriptor, folder: string | undefined): AgentStart {

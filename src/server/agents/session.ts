@@ -215,7 +215,10 @@ export class ProtocolSession implements AgentSession {
     }
     if (update.sessionUpdate === "agent_message_chunk") {
       const text = (update.content as { text?: unknown } | undefined)?.text;
-      if (typeof text === "string") this.#lastWords = (this.#lastWords + text).slice(-KEPT_ANSWER);
+      if (typeof text === "string") {
+        if (this.#connection.agent.asides?.test(text)) return;
+        this.#lastWords = (this.#lastWords + text).slice(-KEPT_ANSWER);
+      }
     }
     this.#events.onUpdate(update);
     this.#tools.watch(update);
