@@ -6,6 +6,7 @@ import { pluginPaths } from "#harness/data-folder.ts";
 import { builtinHttpMcpEntry } from "#harness/tool-servers/entry.ts";
 import type { HarnessPlugin, PluginAuthStatus } from "#harness-contract/plugins.ts";
 import { answerFailures } from "#server/http/failures.ts";
+import { listen } from "#server/http/listener.ts";
 import { createPluginHost } from "#server/plugins/plugin-host.ts";
 import { createPlugins } from "#server/plugins/plugins.ts";
 import { createPluginStore } from "#server/plugins/store.ts";
@@ -87,6 +88,26 @@ test("a plug-in that fails takes nothing else with it, and agents hear only of t
   expect(host.sessionServers({ ...session, httpSupported: true }).map(({ name }) => name)).toEqual(["sound"]);
   expect(host.sessionServers({ ...session, httpSupported: false })).toEqual([]);
   expect(plugins.list().map(({ id }) => id)).toEqual(["broken", "sound"]);
+});
+
+test("a tool hears when its turn is stopped, also from agents that don't tell it", async () => {
+  const called = Promise.withResolvers<AbortSignal>();
+  const route = () =>
+    new Hono().post("/mcp", (c) => {
+      called.resolve(c.req.raw.signal);
+      return new Promise<Response>(() => {});
+    });
+  const { host, routes } = openHost([{ id: "slow", toolMcp: toolServer("slow", route) }]);
+  const listener = await listen(routes, 0);
+  const headers = { "x-orvek-conversation-id": "c1" };
+  const call = fetch(`http://127.0.0.1:${listener.port}/plugins/slow/mcp`, { method: "POST", headers });
+  const signal = await called.promise;
+  host.endCalls("c2");
+  expect(signal.aborted).toBe(false);
+  host.endCalls("c1");
+  await expect(call).rejects.toThrow();
+  await vi.waitFor(() => expect(signal.aborted).toBe(true));
+  await listener.close();
 });
 
 /** Brings two skills, and tells in one of them which version they are. */
