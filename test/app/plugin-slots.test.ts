@@ -37,8 +37,11 @@ test("the navigation leads to its pages, and these back into the prompt", async 
   await page.getByText("Unknown app entry").waitFor();
 });
 
-test("the transcript draws the calls of its tools as it wants", async () => {
+test("it has a place in both composers, and draws the calls of its tools as it wants", async () => {
+  await page.evaluate(() => location.assign("#/"));
+  await page.getByText("Slot of the composer for no conversation").waitFor();
   await page.evaluate(() => location.assign("#/conversation/reefs"));
+  await page.getByText("Slot of the composer for reefs").waitFor();
   await page.getByRole("button", { name: "Label of the call" }).click();
   await page.getByText("Body of the call").waitFor();
 });

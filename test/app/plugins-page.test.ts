@@ -62,3 +62,17 @@ test("a switch that fails says why and shows what is true", async () => {
   expect(await toggle.isChecked()).toBe(true);
   await page.context().close();
 });
+
+test("the menu of the composer switches plug-ins, and stays open for the next", async () => {
+  const page = await pages.open("/");
+  await page.getByRole("button", { name: "Add", exact: true }).click();
+  await page.getByRole("menuitem", { name: "Platform integrations" }).click();
+  const toggle = page.getByRole("menuitemcheckbox", { name: "ToolUniverse" });
+  await toggle.waitFor();
+  const wasOn = await toggle.isChecked();
+  await toggle.click();
+  await expect.poll(() => toggle.isChecked()).toBe(!wasOn);
+  await page.getByRole("menuitem", { name: "Add integrations" }).click();
+  await expect.poll(() => page.getByRole("switch", { name: "ToolUniverse" }).isChecked()).toBe(!wasOn);
+  await page.context().close();
+});

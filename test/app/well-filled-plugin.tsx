@@ -50,7 +50,11 @@ export const pluginUis: PluginUi[] = [
       ],
     },
     uiSlots: {
-      composerSlot: { Component: says("Slot of the composer") },
+      composerSlot: {
+        Component: ({ conversationId = "no conversation" }) => (
+          <span>Slot of the composer for {conversationId}</span>
+        ),
+      },
       eventObserver: {
         useEventObserver: () => ({
           onEvent: ({ name }) => void events.push(name),
