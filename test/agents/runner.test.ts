@@ -367,6 +367,18 @@ describe("an agent that was asked something outside of a conversation", () => {
     expect(running()).toHaveLength(2);
   });
 
+  test("isn't bothered with questions of somebody who has gone, and works on", async () => {
+    const agent = { ...other.standIn(), id: "opencode" };
+    const page = new AbortController();
+    const asked = other.runner.sessionInfo(agent, other.home, page.signal);
+    const opening = other.open(agent);
+    page.abort();
+    await expect(asked).rejects.toBe(page.signal.reason);
+    const { session, heard } = await opening;
+    await say(session, "show cwd");
+    expect(heard.text).toBe(other.folder);
+  });
+
   test.each(["changed settings", "changed plug-ins"])("is ended by %s", async (change) => {
     const agent = other.standIn();
     await other.runner.sessionInfo(agent, other.folder);

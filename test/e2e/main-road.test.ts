@@ -2,8 +2,17 @@ import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test } from "vitest";
 import { givenDisplay } from "../fixtures/display.ts";
+import { standInAgent } from "../fixtures/service.ts";
 import { MODEL_IDS, type StandInModel, settingsFor, startModel } from "../stand-ins/model.ts";
-import { chooseAgent, chooseFolder, permission, prompt, send, turnEnd } from "./conversation.ts";
+import {
+  AGENT_PATIENCE_MS,
+  answerPermission,
+  chooseAgent,
+  chooseFolder,
+  prompt,
+  send,
+  turnEnd,
+} from "./conversation.ts";
 import { type RunningProgram, startProgram, writeModels } from "./program.ts";
 
 givenDisplay();
@@ -16,7 +25,7 @@ afterAll(() => model.close());
 describe.each(["OpenCode", "Claude Code"])("with %s", (agent) => {
   let program: RunningProgram;
   beforeEach(async () => {
-    program = await startProgram({ models: settingsFor(model.url) });
+    program = await startProgram({ models: settingsFor(model.url), agent: standInAgent() });
     onTestFinished(program.end);
   });
 
@@ -25,12 +34,12 @@ describe.each(["OpenCode", "Claude Code"])("with %s", (agent) => {
     await chooseFolder(page, workspace);
     await chooseAgent(page, agent);
     await send(page, "Add a hello.txt that greets me");
-    await permission(page).getByRole("button", { name: "Reject" }).click();
+    await answerPermission(page, "Reject");
     await turnEnd(page);
     expect(existsSync(join(workspace, "hello.txt"))).toBe(false);
 
     await send(page, "Add a hello.txt that greets me, please");
-    await permission(page).getByRole("button", { name: "Allow", exact: true }).click();
+    await answerPermission(page, "Allow");
     await turnEnd(page);
     expect(readFileSync(join(workspace, "hello.txt"), "utf8")).toMatch(/hello/i);
     const answer = await page.getByRole("article").last().innerText();
@@ -49,7 +58,7 @@ describe.each(["OpenCode", "Claude Code"])("with %s", (agent) => {
     await chooseFolder(page, workspace);
     await chooseAgent(page, agent);
     await send(page, "Run touch made-by-agent");
-    await permission(page).getByRole("button", { name: "Reject" }).click();
+    await answerPermission(page, "Reject");
     await turnEnd(page);
     expect(existsSync(join(workspace, "made-by-agent"))).toBe(false);
 
@@ -67,7 +76,8 @@ describe.each(["OpenCode", "Claude Code"])("with %s", (agent) => {
     writeModels(home, wrong);
     await chooseAgent(page, agent);
     await send(page, "Hello there");
-    await page.getByText('The key ending in "-key" is not valid.').first().waitFor({ timeout: 60_000 });
+    const refusal = page.getByText('The key ending in "-key" is not valid.').first();
+    await refusal.waitFor({ timeout: AGENT_PATIENCE_MS });
     await turnEnd(page);
 
     writeModels(home, settingsFor(model.url));

@@ -7,7 +7,7 @@ import { startVirtualDisplay } from "../../scripts/virtual-display.ts";
 import { givenDisplay } from "../fixtures/display.ts";
 import { standInAgent } from "../fixtures/service.ts";
 import { type StandInModel, settingsFor, startModel } from "../stand-ins/model.ts";
-import { send, turnEnd } from "./conversation.ts";
+import { chooseAgent, send, turnEnd } from "./conversation.ts";
 import { COMMANDS, processesOf, signal } from "./processes.ts";
 import { launch, startProgram } from "./program.ts";
 
@@ -19,9 +19,10 @@ beforeAll(async () => {
 afterAll(() => model.close());
 
 test("a service that dies in mid-answer is back within seconds, and nothing said is lost or doubled", async () => {
-  const program = await startProgram({ models: settingsFor(model.url) });
+  const program = await startProgram({ models: settingsFor(model.url), agent: standInAgent() });
   onTestFinished(program.end);
   const { page, home } = program;
+  await chooseAgent(page, "Claude Code");
   await send(page, "2000 words about corals, slowly");
   const answer = page.getByRole("article").last();
   await expect.poll(async () => (await answer.innerText()).length).toBeGreaterThan(300);

@@ -22,7 +22,7 @@ export interface ProgramOptions {
   /** The user's folder; a new one when absent. */
   home?: string;
   models?: ModelSettings;
-  /** One of the user's own that he works with. Otherwise each start makes an agent ready that came with the program. */
+  /** One of the user's own that he works with. Otherwise each start makes OpenCode ready, which takes long. */
   agent?: AgentDescriptor;
   env?: NodeJS.ProcessEnv;
   /** Another copy of the built program. */

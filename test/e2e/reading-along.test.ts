@@ -4,8 +4,17 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
 import { givenDisplay } from "../fixtures/display.ts";
+import { standInAgent } from "../fixtures/service.ts";
 import { type StandInModel, settingsFor, startModel } from "../stand-ins/model.ts";
-import { chooseAgent, openProject, permission, prompt, send, turnEnd } from "./conversation.ts";
+import {
+  answerPermission,
+  chooseAgent,
+  openProject,
+  permission,
+  prompt,
+  send,
+  turnEnd,
+} from "./conversation.ts";
 import { type RunningProgram, startProgram } from "./program.ts";
 
 givenDisplay();
@@ -16,7 +25,7 @@ beforeAll(async () => {
 });
 afterAll(() => model.close());
 beforeEach(async () => {
-  program = await startProgram({ models: settingsFor(model.url) });
+  program = await startProgram({ models: settingsFor(model.url), agent: standInAgent() });
   onTestFinished(program.end);
   await openProject(program.page, program.workspace);
   await chooseAgent(program.page, "Claude Code");
@@ -32,7 +41,7 @@ test("the end of a long turn is in sight and shows once, and a reader who goes u
   }
   const buttons = await watchSendButton(page);
   await send(page, "Run touch seen, then read survey.log");
-  await permission(page).getByRole("button", { name: "Allow", exact: true }).click();
+  await answerPermission(page, "Allow");
   await turnEnd(page);
   await expect.poll(() => distanceToEnd(page)).toBeLessThan(2);
   expect(await buttons()).toEqual(["Send", "Stop", "Send"]);

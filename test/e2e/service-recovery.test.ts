@@ -47,7 +47,7 @@ test("a service that ignores every request to end doesn't outlive the program", 
 test("whoever kills the host leaves nothing behind, not even an agent at work", async () => {
   const model = await startModel();
   onTestFinished(() => model.close());
-  const program = await startProgram({ models: settingsFor(model.url) });
+  const program = await startProgram({ models: settingsFor(model.url), agent: standInAgent() });
   onTestFinished(program.end);
   await chooseAgent(program.page, "Claude Code");
   await send(program.page, "Run touch made-by-agent");

@@ -144,12 +144,12 @@ export function createAgentRecords({
      * What a conversation in this folder would offer. Whoever asks will probably begin one, so the agent is made ready
      * each time, but waited for only the first time. Until the folder is trusted, the answer is that of an empty one.
      */
-    async sessionInfo(id: string, wanted: string | undefined): Promise<SessionInfo> {
+    async sessionInfo(id: string, wanted: string | undefined, signal?: AbortSignal): Promise<SessionInfo> {
       const agent = existing(id);
       const folder = wanted && unapprovedSettings(wanted).length === 0 ? wanted : undefined;
       const environment = environmentOf(agent);
       const key = JSON.stringify([id, folder]);
-      const present = runner.sessionInfo(agent, folder).then(
+      const present = runner.sessionInfo(agent, folder, signal).then(
         (info) => {
           offers.set(key, { environment, info });
           return info;

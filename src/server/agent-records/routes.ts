@@ -25,7 +25,8 @@ export function agentRoutes(agents: AgentRecords) {
       await answerFromAgent(agents.initialize(c.req.param("id")));
       return c.body(null, 204);
     })
-    .get("/:id/session-info", async (c) =>
-      c.json(await answerFromAgent(agents.sessionInfo(c.req.param("id"), readQuery(c, place).cwd))),
-    );
+    .get("/:id/session-info", async (c) => {
+      const { cwd } = readQuery(c, place);
+      return c.json(await answerFromAgent(agents.sessionInfo(c.req.param("id"), cwd, c.req.raw.signal)));
+    });
 }

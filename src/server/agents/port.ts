@@ -13,9 +13,9 @@ export interface AgentRunner {
   initialize(agent: AgentDescriptor): Promise<void>;
   /**
    * What a session in this folder would offer, before there is a conversation. The agent stays ready for a while, since
-   * one will probably begin.
+   * one will probably begin. With the signal nobody waits for the answer any more.
    */
-  sessionInfo(agent: AgentDescriptor, cwd: string | undefined): Promise<SessionInfo>;
+  sessionInfo(agent: AgentDescriptor, cwd: string | undefined, signal?: AbortSignal): Promise<SessionInfo>;
   /** Ends the agents that wait for a conversation: they no longer are what a new one would be. */
   endSpares(): void;
   /** Ends every agent and all that they started, in at most a second and a half. */

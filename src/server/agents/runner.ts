@@ -100,15 +100,20 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
     return { ...start, folder: empty };
   }
 
-  /** Asks an agent something outside of any conversation. */
-  async function consult<T>(start: AgentStart, ask: (connection: AgentConnection) => Promise<T>): Promise<T> {
+  /** Asks an agent something outside of any conversation, unless the signal says that nobody wants to know any more. */
+  async function consult<T>(
+    start: AgentStart,
+    ask: (connection: AgentConnection) => Promise<T>,
+    signal?: AbortSignal,
+  ): Promise<T> {
     try {
       const connection = await spares.borrow(start);
       await connection.greet(options.version);
       await connection.urgent;
+      signal?.throwIfAborted();
       return await ask(connection);
     } catch (error) {
-      spares.discard(start);
+      if (error !== signal?.reason) spares.discard(start);
       throw error;
     }
   }
@@ -181,18 +186,18 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
       await consult(startFor(agent, undefined), async () => {});
     },
 
-    async sessionInfo(agent, folder) {
+    async sessionInfo(agent, folder, signal) {
       const start = startFor(agent, folder);
       const cwd = folder ?? start.folder;
-      return consult(start, (connection) =>
+      const ask = (connection: AgentConnection) =>
         connection.learnOffer(cwd, async () => {
           const request = { cwd, servers: [], meta: metaOf(agent), mayAskUser: () => false };
           const session = await ProtocolSession.open(connection, request, NOBODY);
           const offer = await offerOf(session);
           session.close();
           return offer;
-        }),
-      );
+        });
+      return consult(start, ask, signal);
     },
 
     endSpares: () => spares.endAll(),

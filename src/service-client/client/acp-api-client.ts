@@ -49,9 +49,15 @@ export function createAcpApiClient({
   baseUrl?: string;
   fetchImpl?: typeof fetch;
 } = {}) {
-  async function call<T = void>(method: string, path: string, body?: unknown): Promise<T> {
+  async function call<T = void>(
+    method: string,
+    path: string,
+    body?: unknown,
+    signal?: AbortSignal,
+  ): Promise<T> {
     const response = await fetchImpl(joinUrl(baseUrl, path), {
       method,
+      ...(signal && { signal }),
       ...(body !== undefined && {
         headers: { "content-type": "application/json" },
         body: JSON.stringify(body),
@@ -61,7 +67,7 @@ export function createAcpApiClient({
     if (!response.ok) throw new AcpHttpError(method, path, response.status, value);
     return value as T;
   }
-  const get = <T>(path: string) => call<T>("GET", path);
+  const get = <T>(path: string, signal?: AbortSignal) => call<T>("GET", path, undefined, signal);
   const conversation = (id: string) => `/api/conversations/${encodeURIComponent(id)}`;
   const agent = (id: string) => `/api/agents/${encodeURIComponent(id)}`;
 
@@ -73,8 +79,8 @@ export function createAcpApiClient({
     updateAgent: (id: string, patch: AgentConfigInput) => call<AgentConfig>("PATCH", agent(id), patch),
     deleteAgent: (id: string) => call("DELETE", agent(id)),
     initializeAgent: (id: string) => call<unknown>("POST", `${agent(id)}/initialize`),
-    getAgentSessionInfo: (id: string, cwd?: string) =>
-      get<SessionInfo>(`${agent(id)}/session-info${cwd ? query({ cwd }) : ""}`),
+    getAgentSessionInfo: (id: string, cwd?: string, signal?: AbortSignal) =>
+      get<SessionInfo>(`${agent(id)}/session-info${cwd ? query({ cwd }) : ""}`, signal),
 
     listConversations: (offset: number, limit: number, workspaceId?: string) =>
       get<Page<Conversation>>(

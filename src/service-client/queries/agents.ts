@@ -83,7 +83,8 @@ export function useAgentSessionInfo(agentId: string | undefined, cwd: string | u
   const api = useAcpApiClient();
   return useQuery({
     queryKey: acpQueryKeys.agentSessionInfo(agentId ?? "", cwd ?? ""),
-    queryFn: () => api.getAgentSessionInfo(agentId ?? "", cwd),
+    // Once nobody looks any more the agent needn't answer, and has more time for the first prompt.
+    queryFn: ({ signal }) => api.getAgentSessionInfo(agentId ?? "", cwd, signal),
     enabled: Boolean(agentId) && enabled,
     // In another folder the agent offers much the same; another agent doesn't.
     placeholderData: (previous, query) => (query?.queryKey[2] === agentId ? previous : undefined),
