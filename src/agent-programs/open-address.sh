@@ -10,7 +10,10 @@ esac
 BROWSER="$ORVEK_USER_BROWSER" xdg-open "$1" && exit
 
 # Sign-in addresses are longer than a screen is wide; in a field they can be copied whole.
-text="This address could not be opened in a browser:"
+case "${LC_ALL:-${LC_MESSAGES:-$LANG}}" in
+  zh*) text="无法在浏览器中打开此地址：" ;;
+  *) text="This address could not be opened in a browser:" ;;
+esac
 if command -v zenity >/dev/null; then
   exec zenity --entry --title=Zodivu --width=600 --text="$text" --entry-text="$1" >/dev/null
 fi

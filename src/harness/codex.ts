@@ -1,7 +1,9 @@
-import { copyFileSync } from "node:fs";
+import { chmodSync, copyFileSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { AgentHarness } from "#harness-contract/agents.ts";
 import { executableFileName, probePaths, resolvePackageFile, resolvePlatformFile } from "./agent-files.ts";
+import { orvekPaths, resolveOrvekDir } from "./data-folder.ts";
+import { writeOwnedFile } from "./owned-file.ts";
 import { rootRequire } from "./packaging/package-manifest.ts";
 
 export const CODEX_AGENT_ID = "codex";
@@ -43,9 +45,25 @@ export const codexHarness: AgentHarness = {
 
 /** Only the browser that Codex opens is told where its user signs in. */
 function browserVariables(opener: string | undefined): Record<string, string> {
-  // BROWSER is a list of command lines without quotes. Codex looks for a browser itself when it names none.
-  if (!opener || /[\s:%]/.test(opener)) return {};
-  return { BROWSER: opener, ORVEK_USER_BROWSER: process.env.BROWSER ?? "" };
+  const browser = opener && plainlyNamed(opener);
+  // Codex looks for a browser itself when it is told of none.
+  return browser ? { BROWSER: browser, ORVEK_USER_BROWSER: process.env.BROWSER ?? "" } : {};
+}
+
+/** BROWSER is a list of command lines without quotes. Where the program's folder doesn't fit in, a copy may. */
+function plainlyNamed(script: string): string | undefined {
+  const isPlain = (path: string) => !/[\s:%]/.test(path);
+  if (isPlain(script)) return script;
+  const copy = join(orvekPaths(resolveOrvekDir()).runtimeDir, OPENER);
+  if (!isPlain(copy)) return undefined;
+  try {
+    writeOwnedFile(copy, readFileSync(script, "utf8"));
+    chmodSync(copy, 0o700);
+    return copy;
+  } catch {
+    // A sign-in page that can't be copied is no reason to do without Codex.
+    return undefined;
+  }
 }
 
 export function resolveCodexAcpBinary(base?: string): string | undefined {

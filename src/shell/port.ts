@@ -231,6 +231,8 @@ export interface ShellDialogs {
   saveFile(suggestedPath: string, window?: ShellWindow): Promise<string | null>;
   /** Shows a message and waits until it's closed; also works without a window. */
   showError(title: string, text: string): Promise<void>;
+  /** The same, with a value of any length that the user can copy. */
+  showToCopy(title: string, text: string, value: string): Promise<void>;
 }
 
 export interface ShellNotifications {

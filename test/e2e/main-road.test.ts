@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test } from "vitest";
 import { givenDisplay } from "../fixtures/display.ts";
 import { standInAgent } from "../fixtures/service.ts";
@@ -42,7 +43,7 @@ describe.each(["OpenCode", "Claude Code"])("with %s", (agent) => {
     await answerPermission(page, "Allow");
     await turnEnd(page);
     expect(readFileSync(join(workspace, "hello.txt"), "utf8")).toMatch(/hello/i);
-    const answer = await page.getByRole("article").last().innerText();
+    const answer = await lastAnswer(page);
     // Agents name their conversations.
     const title = await page.getByRole("main").getByRole("heading", { level: 1 }).innerText();
 
@@ -50,7 +51,7 @@ describe.each(["OpenCode", "Claude Code"])("with %s", (agent) => {
     program = await startProgram({ home });
     onTestFinished(program.end);
     await program.page.getByRole("button", { name: title }).first().click();
-    await expect.poll(() => program.page.getByRole("article").last().innerText()).toBe(answer);
+    await expect.poll(() => lastAnswer(program.page)).toBe(answer);
   });
 
   test("a command waits for permission from the first prompt on, and Stop stops it", async () => {
@@ -89,3 +90,8 @@ describe.each(["OpenCode", "Claude Code"])("with %s", (agent) => {
     await expect(prompt(page).isVisible()).resolves.toBe(true);
   });
 });
+
+/** Without its time: a window notes when it has heard the words, and the service when they came, a moment earlier. */
+async function lastAnswer(page: Page): Promise<string> {
+  return (await page.getByRole("article").last().innerText()).replace(/\d\d-\d\d \d\d:\d\d$/, "");
+}

@@ -2,6 +2,7 @@ import { Outlet, useMatches, useRouter } from "@tanstack/react-router";
 import { useEffect } from "react";
 import { Sidebar } from "../sidebar/sidebar.tsx";
 import { AppShell } from "./app-shell.tsx";
+import { useDamagedSettingsNotice } from "./damaged-settings.ts";
 
 declare module "@tanstack/react-router" {
   interface StaticDataRouteOption {
@@ -19,6 +20,7 @@ export function MainLayout() {
     select: (matches) => matches.some(({ staticData }) => staticData.hasOwnSidebar === true),
   });
   useFocusOnNewPages();
+  useDamagedSettingsNotice();
   return (
     <AppShell>
       <Sidebar hidden={hasOwnSidebar} />

@@ -39,21 +39,16 @@ export function SetupNotice({
   const { state, isSuccess } = useEffectiveModels();
   const needsAnthropic = agent?.envStrategy === "anthropic-env" && !offersModel(state, "anthropic");
   const missing = lacksModel(agent, state) ? "noModel" : needsAnthropic && "noAnthropicModel";
-  const topic = serviceUnreachable
-    ? "serviceDown"
-    : state.damagedFile
-      ? "damagedSettings"
-      : hasAgent
-        ? isSuccess && missing
-        : "noAgent";
-  if (!topic) return null;
+  const topic = serviceUnreachable ? "serviceDown" : hasAgent ? isSuccess && missing : "noAgent";
+  // What is missing may stand in a file that can't be read, and that is told on every page.
+  if (!topic || state.damagedFile) return null;
   return (
     <section role="status" className="mt-6 flex items-start gap-2.5 px-4">
       <Icon of={CircleAlert} className="mt-0.5 text-warning" />
       <div className="min-w-0 flex-1">
         <h2 className="font-medium">{t(`setup.${topic}`)}</h2>
         <p className="mt-0.5 text-pretty text-muted-foreground">
-          {t(`setup.${topic}Hint`, { file: state.damagedFile, agent: agent?.name })}
+          {t(`setup.${topic}Hint`, { agent: agent?.name })}
         </p>
       </div>
       {topic === "noAgent" && (

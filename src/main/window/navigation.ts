@@ -6,6 +6,12 @@ import { appendDesktopLog } from "../log/desktop-log.ts";
 
 const SAFE_EXTERNAL_PROTOCOLS = new Set(["http:", "https:"]);
 
+/** By the language of a page. */
+const NOT_OPENED = {
+  en: "This address could not be opened in a browser:",
+  "zh-CN": "无法在浏览器中打开此地址：",
+};
+
 export function isSafeExternalUrl(address: string): boolean {
   return SAFE_EXTERNAL_PROTOCOLS.has(URL.parse(address)?.protocol ?? "");
 }
@@ -27,8 +33,7 @@ export function installNavigationGuard(shell: DesktopShell): void {
     appendDesktopLog("nav.external", { url, via });
     shell.app.openExternal(url).catch((error) => {
       appendDesktopLog("nav.external.failed", { url, error: serializeError(error) }, "warn");
-      // Its text can be copied.
-      return shell.dialogs.showError(APP_NAME, `This address could not be opened in a browser:\n\n${url}`);
+      return showAddress(shell, url);
     });
   };
   shell.windows.onWindowOpen((url) => route(url, "window-open"));
@@ -36,4 +41,12 @@ export function installNavigationGuard(shell: DesktopShell): void {
     (url) => isAllowedNavigation(url, DEV_SERVER_URL),
     (url) => route(url, "will-navigate"),
   );
+}
+
+async function showAddress({ dialogs, windows }: DesktopShell, url: string): Promise<void> {
+  const language = await windows
+    .all()[0]
+    ?.evaluate("document.documentElement.lang")
+    .catch(() => undefined);
+  await dialogs.showToCopy(APP_NAME, NOT_OPENED[language === "zh-CN" ? language : "en"], url);
 }

@@ -7,6 +7,7 @@ interface DialogProgram {
   folder(title: string, start: string): string[];
   save(title: string, path: string): string[];
   error(title: string, text: string): string[];
+  field(title: string, text: string, value: string): string[];
 }
 
 /** The desktops' own programs for dialogs, and how each is asked. */
@@ -26,11 +27,19 @@ const PROGRAMS: Record<string, DialogProgram> = {
       `--title=${title}`,
       `--text=${text.replaceAll("\\", "\\\\")}`,
     ],
+    field: (title, text, value) => [
+      "--entry",
+      "--width=600",
+      `--title=${title}`,
+      `--text=${text}`,
+      `--entry-text=${value}`,
+    ],
   },
   kdialog: {
     folder: (title, start) => ["--title", title, "--getexistingdirectory", start],
     save: (title, path) => ["--title", title, "--getsavefilename", path],
     error: (title, text) => ["--title", title, "--error", text],
+    field: (title, text, value) => ["--title", title, "--inputbox", text, value],
   },
 };
 
@@ -51,11 +60,19 @@ export class DesktopDialogs implements ShellDialogs {
     return this.#choosePath((program) => program.save(this.#programName, suggestedPath));
   }
 
-  async showError(title: string, text: string): Promise<void> {
+  showError(title: string, text: string): Promise<void> {
+    return this.#tell(`${title}: ${text}`, (program) => program.error(title, text));
+  }
+
+  showToCopy(title: string, text: string, value: string): Promise<void> {
+    return this.#tell(`${title}: ${text} ${value}`, (program) => program.field(title, text, value));
+  }
+
+  async #tell(line: string, dialog: (program: DialogProgram) => string[]): Promise<void> {
     // Whoever started the program in a terminal, or reads its output later, learns of it as well.
-    console.error(`${title}: ${text}`);
+    console.error(line);
     try {
-      await this.#ask((program) => program.error(title, text));
+      await this.#ask(dialog);
     } catch (error) {
       console.error(error instanceof Error ? error.message : error);
     }
