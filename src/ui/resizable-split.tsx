@@ -38,6 +38,8 @@ export function ResizableSplit({
       // A panel's own class reaches only what is inside of it.
       className={classNames(
         "min-h-0 min-w-0 flex-1",
+        // A page within the page would keep the pointer for itself, and the border would stop at its edge.
+        "has-data-[separator=active]:[&_iframe]:pointer-events-none",
         !sideVisible && "[&>[data-panel]:first-child]:grow! [&>[data-panel]~[data-panel]]:hidden!",
         className,
       )}

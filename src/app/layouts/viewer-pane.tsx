@@ -1,4 +1,4 @@
-import { useRouter } from "@tanstack/react-router";
+import { useNavigate } from "@tanstack/react-router";
 import { AppWindow } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { useStreamingFileText } from "#agent/view/streaming-file-text.ts";
@@ -23,8 +23,7 @@ export function ViewerPane({
   root: string | null;
   files: FileSystemProvider | null;
 }) {
-  const { history } = useRouter();
-  const openPlugins = () => history.push("/plugins");
+  const navigate = useNavigate();
   return (
     <FileViewerPanel
       fileSystemProvider={files}
@@ -39,8 +38,7 @@ export function ViewerPane({
         <EmbeddedPluginApp
           route={route}
           conversationId={conversationId}
-          onOpenSetup={openPlugins}
-          onOpenPlugins={openPlugins}
+          onOpenPlugins={() => void navigate({ to: "/plugins" })}
           onAddToConversation={(item) => putIntoPrompt((composer) => composer.insertContextInfo(item))}
         />
       )}

@@ -7,9 +7,11 @@ import {
   RouterProvider,
   useParams,
 } from "@tanstack/react-router";
-import { createContext, useContext, useMemo } from "react";
+import { createContext, useContext, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { pluginIdFromAppRoute } from "#plugin-ui/look-ups.ts";
 import type { PluginAppProps } from "#plugin-ui/plugin-ui.ts";
+import { PluginSetupDialog } from "../capabilities/plugin-setup-dialog.tsx";
 import { findPluginApp, PLUGIN_APP_ROUTE } from "./find-plugin-app.ts";
 
 type Surroundings = Pick<
@@ -20,12 +22,22 @@ type Surroundings = Pick<
 const SurroundingsContext = createContext<Surroundings | null>(null);
 
 /** A plug-in's page in a tab. It moves among its own pages by a router of its own, and the window stays where it is. */
-export function EmbeddedPluginApp({ route, ...surroundings }: Surroundings & { route: string }) {
+export function EmbeddedPluginApp({
+  route,
+  ...surroundings
+}: Omit<Surroundings, "onOpenSetup"> & { route: string }) {
   const router = useMemo(() => createTabRouter(route), [route]);
+  const [isSettingUp, setSettingUp] = useState(false);
   return (
-    <SurroundingsContext value={surroundings}>
-      <RouterProvider router={router} />
-    </SurroundingsContext>
+    <>
+      <SurroundingsContext value={{ ...surroundings, onOpenSetup: () => setSettingUp(true) }}>
+        <RouterProvider router={router} />
+      </SurroundingsContext>
+      <PluginSetupDialog
+        pluginId={isSettingUp ? pluginIdFromAppRoute(route) : undefined}
+        onClose={() => setSettingUp(false)}
+      />
+    </>
   );
 }
 

@@ -23,7 +23,10 @@ export function PluginAppPage() {
 
   /** The page goes on in the viewer, beside the prompt that the item stands in. */
   const addToConversation: PluginAppProps["onAddToConversation"] = (item) => {
-    useFileViewerStore.getState().openPluginApp(history.location.href, item.label || title);
+    const viewer = useFileViewerStore.getState();
+    // The tabs of the conversation before go now, or they would take this one along.
+    viewer.setActiveConversation(null);
+    viewer.openPluginApp(history.location.href, item.label || title);
     void navigate({ to: "/", state: { pendingMention: item } });
   };
 

@@ -36,7 +36,10 @@ export function FileViewerPanel({ newTabSources = [], ...services }: FileViewerP
       aria-label={t("file.listLabel")}
       className={classNames(
         "flex min-h-0 flex-col overflow-hidden rounded-xl bg-background shadow-sm ring ring-border",
-        isFullscreen ? "fixed inset-2 z-40" : "my-2 mr-2 h-[calc(100%-1rem)]",
+        isFullscreen
+          ? "fixed inset-2 z-40"
+          : // In a narrow window the sheet around it is its frame.
+            "my-2 mr-2 h-[calc(100%-1rem)] max-md:m-0 max-md:h-full max-md:rounded-none max-md:shadow-none max-md:ring-0",
       )}
     >
       <div className="flex h-12 shrink-0 items-center gap-1 border-b px-2.5">
