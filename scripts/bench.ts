@@ -2,6 +2,7 @@
 
 import { bundlePrograms } from "../test/fixtures/bundled-programs.ts";
 import type { Figure } from "./bench/figure.ts";
+import { files } from "./bench/files.ts";
 import { firstAnswer } from "./bench/first-answer.ts";
 import { host } from "./bench/host.ts";
 import { longConversation } from "./bench/long-conversation.ts";
@@ -24,6 +25,7 @@ const BENCHES: Record<string, () => Promise<Figure[]>> = {
   list: longList,
   conversation: longConversation,
   pages: pageChanges,
+  files,
 };
 
 const chosen = process.argv.slice(2);

@@ -20,6 +20,31 @@ export async function scriptSeconds(session: CDPSession): Promise<number> {
   return metrics.find(({ name }) => name === "ScriptDuration")?.value ?? 0;
 }
 
+/** From the click to the frame after the one that has a new element for the selector, on the page's own clock. */
+export async function timeToShow(page: Page, selector: string, click: () => Promise<void>): Promise<number> {
+  const elapsed = page.evaluate(
+    (selector) =>
+      new Promise<number>((resolve) => {
+        let clickedAt = Number.NaN;
+        let old: Element | null = null;
+        const noteClick = () => {
+          clickedAt = performance.now();
+          old = document.querySelector(selector);
+        };
+        addEventListener("click", noteClick, { capture: true, once: true });
+        const look = () => {
+          const found = document.querySelector(selector);
+          if (Number.isNaN(clickedAt) || !found || found === old) requestAnimationFrame(look);
+          else requestAnimationFrame(() => resolve(performance.now() - clickedAt));
+        };
+        look();
+      }),
+    selector,
+  );
+  await click();
+  return elapsed;
+}
+
 /** The longest time for which the page could not have answered its user. */
 export async function longestTaskMs(page: Page, work: () => Promise<void>): Promise<number> {
   const browser = page.context().browser();

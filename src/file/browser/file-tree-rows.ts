@@ -1,5 +1,5 @@
 import { useQueries } from "@tanstack/react-query";
-import { useState } from "react";
+import { useMemo, useState } from "react";
 import type { FileEntry } from "#bridge/desktop.ts";
 import { useFileSystem } from "../file-system.ts";
 import { fsQueryKeys } from "../query-keys.ts";
@@ -19,12 +19,16 @@ export function useFileTreeRows() {
       queryFn: () => files.list(path),
     })),
   });
-  const entries = new Map(folders.map((path, index) => [path, listings[index]?.data]));
+  const entries = useSameWhileEqual(listings.map(({ data }) => data));
+  const rows = useMemo(() => {
+    const loaded = new Map(["", ...expanded].map((path, index) => [path, entries[index]]));
+    return flattenFileTree(loaded.get("") ?? [], expanded, loaded);
+  }, [entries, expanded]);
   const [root] = listings;
   return {
     status: root?.data ? "success" : (root?.status ?? "pending"),
     retry: () => root?.refetch(),
-    rows: flattenFileTree(entries.get("") ?? [], expanded, entries),
+    rows,
     toggle: (path: string) =>
       setExpanded((open) => {
         const next = new Set(open);
@@ -43,19 +47,30 @@ export function useFileTreeRows() {
   };
 }
 
+/** The last list again if the new one holds the same. */
+function useSameWhileEqual<T>(list: T[]): T[] {
+  const [known, setKnown] = useState(list);
+  const isSame = known.length === list.length && known.every((item, index) => item === list[index]);
+  if (!isSame) setKnown(list);
+  return isSame ? known : list;
+}
+
 export function flattenFileTree(
   entries: readonly FileEntry[],
   expanded: ReadonlySet<string>,
   loaded: ReadonlyMap<string, readonly FileEntry[] | undefined>,
-  depth = 0,
 ): FileTreeRow[] {
-  return entries.flatMap((entry): FileTreeRow[] => {
-    const isOpen = entry.kind === "dir" && expanded.has(entry.path);
-    const row: FileTreeRow = { kind: "entry", entry, depth, expanded: isOpen };
-    if (!isOpen) return [row];
-    const inside = loaded.get(entry.path);
-    return inside
-      ? [row, ...flattenFileTree(inside, expanded, loaded, depth + 1)]
-      : [row, { kind: "loading", path: entry.path, depth: depth + 1 }];
-  });
+  const rows: FileTreeRow[] = [];
+  function add(entries: readonly FileEntry[], depth: number): void {
+    for (const entry of entries) {
+      const isOpen = entry.kind === "dir" && expanded.has(entry.path);
+      rows.push({ kind: "entry", entry, depth, expanded: isOpen });
+      if (!isOpen) continue;
+      const inside = loaded.get(entry.path);
+      if (inside) add(inside, depth + 1);
+      else rows.push({ kind: "loading", path: entry.path, depth: depth + 1 });
+    }
+  }
+  add(entries, 0);
+  return rows;
 }
