@@ -151,7 +151,7 @@ test("a comment on a changed line and a file's name go into the prompt", async (
   await page.getByRole("navigation", { name: "Projects" }).getByRole("button", { name: "Files" }).click();
   const file = page.getByRole("treeitem", { name: "depth.py" });
   await file.hover();
-  await file.locator("..").getByRole("button", { name: "More actions" }).click();
+  await file.locator("../..").getByRole("button", { name: "More actions" }).click();
   await page.getByRole("menuitem", { name: "Add to conversation" }).click();
   await expect.poll(() => prompt(page).innerText()).toMatch(/In metres\?\s*@?depth\.py/);
   await expect.poll(() => prompt(page).evaluate((field) => field.matches(":focus"))).toBe(true);

@@ -67,9 +67,20 @@ test("files open beside the page, and what the user does to them is what happens
   await file("page.html").click();
   await viewer.frameLocator("iframe").getByText("refused,refused,refused").waitFor();
 
+  // The border follows the pointer over the page, too.
+  const edge = async () => Math.round((await viewer.boundingBox())?.x ?? 0);
+  const border = (await page.getByRole("separator").boundingBox()) ?? { x: 0, width: 0 };
+  await page.mouse.move(border.x + border.width / 2, 400);
+  await page.mouse.down();
+  await page.mouse.move(border.x - 200, 400, { steps: 5 });
+  const leftmost = await edge();
+  await page.mouse.move(border.x - 50, 400, { steps: 5 });
+  await page.mouse.up();
+  expect(await edge()).toBeGreaterThan(leftmost + 50);
+
   const choose = async (name: string, action: string) => {
     await file(name).hover();
-    await file(name).locator("..").getByRole("button", { name: "More actions" }).click();
+    await file(name).locator("../..").getByRole("button", { name: "More actions" }).click();
     await page.getByRole("menuitem", { name: action }).click();
   };
   const rename = async (name: string, newName: string) => {

@@ -89,7 +89,17 @@ export function DiffCard({
     if (textGrowing && scroller.current) scroller.current.scrollTop = scroller.current.scrollHeight;
   }, [textGrowing, folded]);
 
-  const body = { rows: folded, isNumbered: firstLine !== null, path, onExpand: expand, onLineComment };
+  // Kept here, since the lines are drawn anew when their colours come.
+  const [commented, setCommented] = useState<string>();
+  const body = {
+    rows: folded,
+    isNumbered: firstLine !== null,
+    path,
+    onExpand: expand,
+    onLineComment,
+    commented,
+    setCommented,
+  };
   const content = (
     <div
       ref={scroller}
@@ -140,6 +150,9 @@ interface DiffBodyProps {
   path?: string;
   onExpand(gap: DiffGap, direction: "top" | "bottom" | "all"): void;
   onLineComment?: TakeLineComment;
+  /** The key of the line on which the reader is writing a comment. */
+  commented: string | undefined;
+  setCommented(line: string | undefined): void;
   /** By the place of a line among the lines. */
   tokens?: LineTokens;
 }
@@ -175,9 +188,10 @@ export function DiffBody({
   path = "",
   onExpand,
   onLineComment,
+  commented,
+  setCommented,
   tokens = NO_TOKENS,
 }: DiffBodyProps) {
-  const [commented, setCommented] = useState<string>();
   const blocks = [];
   const perBlock = rowsPerBlock(rows.length, ROWS_PER_BLOCK);
   let firstLine = 0;
