@@ -8,13 +8,16 @@ import { defineConfig, type Plugin } from "vite";
 const LIBRARIES: Record<string, [folder: string, ...files: string[]]> = {
   katex: ["dist", "katex.min.js", "katex.min.css", "fonts/*.woff2"],
   mermaid: ["dist", "mermaid.min.js"],
+  molstar: ["build/viewer", "molstar.js", "molstar.css"],
+  "@embedpdf/pdfium": ["dist", "pdfium.wasm"],
+  "@embedpdf/fonts-sc": ["fonts", "NotoSansHans-Regular.otf"],
 };
 
 export default defineConfig({
   root: "src/app",
   // The program serves the pages at an address of its own, so they name their files relative to themselves.
   base: "./",
-  plugins: [react(), tailwind(), libraryFiles()],
+  plugins: [react(), tailwind(), libraryFiles(), noNodeCrypto()],
   build: {
     outDir: "../../dist/renderer",
     emptyOutDir: true,
@@ -24,6 +27,16 @@ export default defineConfig({
     chunkSizeWarningLimit: 1000,
   },
 });
+
+/** The PDF engine's models name this module for the day when they run outside of a page. */
+function noNodeCrypto(): Plugin {
+  return {
+    name: "no-node-crypto",
+    enforce: "pre",
+    resolveId: (id) => (id === "crypto" ? "\0crypto" : undefined),
+    load: (id) => (id === "\0crypto" ? "export default {}" : undefined),
+  };
+}
 
 /** Puts them at `v/<package>/<version>/`, and tells the pages the versions. */
 function libraryFiles(): Plugin {
@@ -60,5 +73,6 @@ const CONTENT_TYPES: Record<string, string> = {
   ".js": "text/javascript",
   ".css": "text/css",
   ".woff2": "font/woff2",
+  ".otf": "font/otf",
   ".wasm": "application/wasm",
 };

@@ -10,6 +10,7 @@ import { longList } from "./bench/long-list.ts";
 import { pageChanges } from "./bench/page-changes.ts";
 import { platform } from "./bench/platform.ts";
 import { plugIns } from "./bench/plug-ins.ts";
+import { previews } from "./bench/previews.ts";
 import { service } from "./bench/service.ts";
 import { windowStart } from "./bench/window-start.ts";
 import { buildProgram } from "./build.ts";
@@ -24,6 +25,7 @@ const BENCHES: Record<string, () => Promise<Figure[]>> = {
   "plug-ins": plugIns,
   list: longList,
   conversation: longConversation,
+  previews,
   pages: pageChanges,
   files,
 };

@@ -49,7 +49,9 @@ export async function timeToShow(page: Page, selector: string, click: () => Prom
 export async function longestTaskMs(page: Page, work: () => Promise<void>): Promise<number> {
   const browser = page.context().browser();
   if (!browser) throw new Error("The page has no browser.");
-  await browser.startTracing(page, { categories: ["disabled-by-default-devtools.timeline", "toplevel"] });
+  await browser.startTracing(page, {
+    categories: ["disabled-by-default-devtools.timeline", "toplevel", "blink"],
+  });
   await work();
   const { traceEvents }: { traceEvents: TraceEvent[] } = JSON.parse(String(await browser.stopTracing()));
   const pageThreads = new Set(
@@ -57,13 +59,32 @@ export async function longestTaskMs(page: Page, work: () => Promise<void>): Prom
       .filter((event) => event.name === "thread_name" && event.args?.name === "CrRendererMain")
       .map((event) => `${event.pid}:${event.tid}`),
   );
-  return traceEvents
-    .filter((event) => event.name === "RunTask" && pageThreads.has(`${event.pid}:${event.tid}`))
-    .reduce((longest, event) => Math.max(longest, (event.tdur ?? event.dur ?? 0) / 1000), 0);
+  const events = traceEvents.filter((event) => pageThreads.has(`${event.pid}:${event.tid}`));
+  const kept = events.filter((event) => event.name === KEPT_FOR_DEBUGGER);
+  return events
+    .filter((event) => event.name === "RunTask")
+    .map(
+      (task) =>
+        workMs(task) -
+        kept.filter((event) => isInside(event, task)).reduce((sum, event) => sum + workMs(event), 0),
+    )
+    .reduce((longest, ms) => Math.max(longest, ms), 0);
+}
+
+/** Only while somebody measures, the browser makes a text of everything that has been loaded. */
+const KEPT_FOR_DEBUGGER = "ResponseBodyLoader::DidFinishLoadingBody";
+
+function workMs({ tdur, dur = 0 }: TraceEvent): number {
+  return (tdur ?? dur) / 1000;
+}
+
+function isInside(event: TraceEvent, task: TraceEvent): boolean {
+  return event.tid === task.tid && event.ts >= task.ts && event.ts < task.ts + (task.dur ?? 0);
 }
 
 interface TraceEvent {
   name: string;
+  ts: number;
   pid: number;
   tid: number;
   /** In microseconds, as the clock and as the thread counts them. */

@@ -34,5 +34,13 @@ async function readText(url: string): Promise<string> {
     await answer.body?.cancel();
     throw new FileTooLargeError(size, MAX_TEXT_BYTES);
   }
-  return answer.text();
+  // Taken as a whole, a large text would hold up the page while it is decoded.
+  const decoder = new TextDecoder();
+  const pieces: string[] = [];
+  const reader = answer.body?.getReader();
+  for (;;) {
+    const { value, done = true } = (await reader?.read()) ?? {};
+    pieces.push(decoder.decode(value, { stream: !done }));
+    if (done) return pieces.join("");
+  }
 }

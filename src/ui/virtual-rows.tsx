@@ -22,6 +22,7 @@ export function VirtualRows<Row>({
   rows,
   rowKey,
   rowHeight,
+  rowWidth,
   exactHeight = false,
   overscan = 8,
   keptRows = [],
@@ -37,6 +38,8 @@ export function VirtualRows<Row>({
   rowKey: (row: Row, index: number) => string | number;
   /** Estimated, in px */
   rowHeight: number | ((row: Row, index: number) => number);
+  /** Of the widest, as CSS has it; a list that is narrower scrolls sideways */
+  rowWidth?: number | string;
   /** The estimate is right, so no row needs measuring; a long list scrolls the lighter for it */
   exactHeight?: boolean;
   /** Rows drawn beyond either edge */
@@ -79,15 +82,16 @@ export function VirtualRows<Row>({
     <div
       ref={own}
       className={classNames(
-        scrollRef ? "" : "h-full min-h-0 overflow-y-auto overflow-x-hidden",
+        !scrollRef && "h-full min-h-0 overflow-y-auto",
+        !scrollRef && (rowWidth === undefined ? "overflow-x-hidden" : "overflow-x-auto"),
         fade && "fade-edges",
         className,
       )}
     >
       <div
         {...(role && { role, "aria-label": ariaLabel })}
-        className="relative w-full"
-        style={{ height: virtualizer.getTotalSize() }}
+        className="relative min-w-full"
+        style={{ height: virtualizer.getTotalSize(), width: rowWidth }}
       >
         {virtualizer.getVirtualItems().map((item) => (
           <div

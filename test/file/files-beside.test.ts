@@ -63,7 +63,7 @@ test("files open beside the page, and what the user does to them is what happens
   await file("damaged.txt").click();
   await viewer.getByText("not supported for preview").waitFor();
   await file("damaged.png").click();
-  await viewer.getByText("Unable to load file").waitFor();
+  await viewer.getByText("may be damaged").waitFor();
   await file("page.html").click();
   await viewer.frameLocator("iframe").getByText("refused,refused,refused").waitFor();
 

@@ -1,22 +1,23 @@
-import { FileQuestion } from "lucide-react";
 import type { ComponentType } from "react";
-import { useTranslation } from "react-i18next";
 import { pluginUiRegistry } from "#plugin-ui/registry.ts";
-import { EmptyState } from "#ui/empty-state.tsx";
 import { classifyFileKind, type FileCategory, fileExtension } from "../file-kinds.ts";
+import { StructurePreview } from "../structure/structure-preview.tsx";
+import { BIO_TABLE_FORMATS } from "./delimited-table.ts";
+import { FastaPreview } from "./fasta-preview.tsx";
 import { HtmlPreview } from "./html-preview.tsx";
 import { ImagePreview } from "./image-preview.tsx";
 import { MarkdownPreview } from "./markdown-preview.tsx";
+import { PdfPreview } from "./pdf-preview.tsx";
 import { PluginPreview } from "./plugin-preview.tsx";
-import { PreviewFrame } from "./preview-frame.tsx";
+import { NoPreview } from "./preview-frame.tsx";
 import type { PreviewProps } from "./preview-props.ts";
 import { TablePreview } from "./table-preview.tsx";
 import { TextPreview } from "./text-preview.tsx";
 
-const BY_EXTENSION: Record<string, ComponentType<PreviewProps>> = {
-  csv: TablePreview,
-  tsv: TablePreview,
-};
+const BY_EXTENSION: Record<string, ComponentType<PreviewProps>> = Object.fromEntries([
+  ...["csv", "tsv", ...Object.keys(BIO_TABLE_FORMATS)].map((extension) => [extension, TablePreview]),
+  ...["fasta", "fa", "fna", "faa", "ffn", "frn", "fas", "mfa"].map((extension) => [extension, FastaPreview]),
+]);
 
 /** Plug-ins add to these and replace none. */
 const BY_KIND: Partial<Record<FileCategory, ComponentType<PreviewProps>>> = {
@@ -25,6 +26,8 @@ const BY_KIND: Partial<Record<FileCategory, ComponentType<PreviewProps>>> = {
   code: TextPreview,
   text: TextPreview,
   image: ImagePreview,
+  pdf: PdfPreview,
+  pdb: StructurePreview,
 };
 
 /** A file as suits its kind. */
@@ -35,13 +38,4 @@ export function FilePreview(props: PreviewProps) {
   const viewer = pluginUiRegistry.byKey("fileViewer", kind);
   if (viewer) return <PluginPreview viewer={viewer} path={props.path} />;
   return <NoPreview path={props.path} />;
-}
-
-export function NoPreview({ path }: { path: string }) {
-  const { t } = useTranslation("file");
-  return (
-    <PreviewFrame path={path}>
-      <EmptyState icon={FileQuestion} title={t("unsupported")} className="m-auto" />
-    </PreviewFrame>
-  );
 }

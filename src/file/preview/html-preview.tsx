@@ -16,7 +16,7 @@ function drawPage(text: string, { growing }: { growing: boolean }): ReactNode {
       srcDoc={text}
       sandbox="allow-scripts"
       referrerPolicy="no-referrer"
-      className="size-full flex-1 bg-white"
+      className="size-full flex-1 bg-paper"
     />
   );
 }

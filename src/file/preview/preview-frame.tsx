@@ -1,10 +1,11 @@
-import { Download } from "lucide-react";
+import { Download, FileQuestion } from "lucide-react";
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { CopyButton } from "#rich-text/code/copy-button.tsx";
 import { pathName } from "#rich-text/path-name.ts";
 import { Button } from "#ui/button.tsx";
 import { EmptyState } from "#ui/empty-state.tsx";
+import type { IconSource } from "#ui/icon.tsx";
 import { IconButton } from "#ui/icon-button.tsx";
 import { ToggleGroup } from "#ui/toggle-group.tsx";
 import { fileExtension } from "../file-kinds.ts";
@@ -80,5 +81,19 @@ export function PreviewLoadError({ message, onRetry }: { message?: string; onRet
     >
       {onRetry && <Button onClick={onRetry}>{t("retry")}</Button>}
     </EmptyState>
+  );
+}
+
+export function NoPreview({ path }: { path: string }) {
+  const { t } = useTranslation("file");
+  return <PreviewNotice path={path} icon={FileQuestion} title={t("unsupported")} />;
+}
+
+/** Says in the preview's place why there is none. */
+export function PreviewNotice({ path, ...told }: { path: string; icon?: IconSource; title: string }) {
+  return (
+    <PreviewFrame path={path}>
+      <EmptyState {...told} className="m-auto" />
+    </PreviewFrame>
   );
 }

@@ -33,12 +33,20 @@ export async function answerFileRequest(
     return refusal(403, "Forbidden");
   }
   try {
-    if (!(await stat(file)).isFile()) return refusal(422, "Not a file");
-    const answer = await serveFile(file, request);
+    const facts = await stat(file);
+    if (!facts.isFile()) return refusal(422, "Not a file");
+    // Pages ask how large a file is, and whether it has changed, before they load it.
+    const answer =
+      request.method === "HEAD"
+        ? { status: 200, headers: { "content-length": String(facts.size) } }
+        : await serveFile(file, request);
     const headers = {
       ...answer.headers,
       "content-type": mimeForPath(file),
       "access-control-allow-origin": "*",
+      "access-control-expose-headers": "etag",
+      etag: `"${facts.size}-${facts.mtimeMs}"`,
+      "cache-control": "no-store",
       "content-disposition": `inline; filename*=UTF-8''${encodeURIComponent(fileName(path))}`,
     };
     return { ...answer, headers };

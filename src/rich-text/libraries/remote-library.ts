@@ -11,6 +11,11 @@ export const REMOTE_LIBRARIES: Record<string, { hasStyleSheet: boolean }> = {
 
 const DEFAULT_BASE_URL = "./v";
 
+/** The address of one of a package's files. */
+export function libraryFile(packageName: string, file: string, baseUrl = DEFAULT_BASE_URL): string {
+  return `${baseUrl.replace(/\/+$/, "")}/${packageName}/${__LIBRARY_VERSIONS__[packageName]}/${file}`;
+}
+
 interface LibraryState {
   isLoaded: boolean;
   isLoading: boolean;
@@ -27,8 +32,7 @@ export function useRemoteLibrary(name: string, { baseUrl }: { baseUrl?: string }
       setState({ isLoaded: false, isLoading: false, error: new Error(`Unknown resource: ${name}`) });
       return;
     }
-    const base = (baseUrl || DEFAULT_BASE_URL).replace(/\/+$/, "");
-    const stem = `${base}/${name}/${__LIBRARY_VERSIONS__[name]}/${name}.min`;
+    const stem = libraryFile(name, `${name}.min`, baseUrl);
     setState({ isLoaded: false, isLoading: true });
     if (library.hasStyleSheet) addStyleSheet(`${stem}.css`);
     ScriptLoader.loadList({

@@ -1,0 +1,37 @@
+import { useEffect, useMemo, useState } from "react";
+
+/** Between two slices the page draws and answers. */
+const SLICE_MS = 8;
+
+/** Work that may take long, done piece by piece: it yields wherever it can be interrupted. */
+export type SlicedWork<Result> = Generator<void, Result>;
+
+/**
+ * The result of `start`, which must stay the same function for the same work. What fits into one slice is there at once;
+ * otherwise it's undefined until then, or still the last one's.
+ */
+export function useSlicedWork<Result>(start: () => SlicedWork<Result>): Result | undefined {
+  const work = useMemo(() => {
+    const steps = start();
+    return { steps, first: doSlice(steps) };
+  }, [start]);
+  const [last, setLast] = useState<Result>();
+  useEffect(() => {
+    const { steps, first } = work;
+    if (first.done) return;
+    let timer = setTimeout(function goOn() {
+      const slice = doSlice(steps);
+      if (slice.done) setLast(() => slice.value);
+      else timer = setTimeout(goOn);
+    });
+    return () => clearTimeout(timer);
+  }, [work]);
+  return work.first.done ? work.first.value : last;
+}
+
+function doSlice<Result>(work: SlicedWork<Result>): IteratorResult<void, Result> {
+  const end = performance.now() + SLICE_MS;
+  let step = work.next();
+  while (!step.done && performance.now() < end) step = work.next();
+  return step;
+}

@@ -1,0 +1,128 @@
+/** A file of each kind in the real window: as it should be, empty, damaged, gone and far too large. */
+import { chmodSync, mkdirSync, rmSync, truncateSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Locator } from "playwright-core";
+import { afterAll, beforeAll, test } from "vitest";
+import { findBrowser } from "#shell/chromium/find-browser.ts";
+import { openFilesOf } from "../e2e/files.ts";
+import { type RunningProgram, startProgram } from "../e2e/program.ts";
+import { givenDisplay } from "../fixtures/display.ts";
+import { PATIENCE_MS } from "../fixtures/patience.ts";
+import { pdfFile } from "../fixtures/pdf-file.ts";
+import { scratchFolder } from "../fixtures/service.ts";
+
+givenDisplay();
+
+const ATOM = "ATOM      1  CA  ALA A   1       0.000   0.000   0.000  1.00  0.00           C  \n";
+const SCENE = JSON.stringify({
+  kind: "single",
+  metadata: { version: "1", timestamp: "2026-01-01T00:00:00Z" },
+  root: {
+    kind: "root",
+    children: [
+      {
+        kind: "download",
+        params: { url: "../pdb/good.pdb" },
+        children: [
+          {
+            kind: "parse",
+            params: { format: "pdb" },
+            children: [{ kind: "structure", params: { type: "model" } }],
+          },
+        ],
+      },
+    ],
+  },
+});
+const PIXEL =
+  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
+
+/**
+ * What stands in the viewer when the file is as it should be, by a selector, and what it says of a damaged one. Kinds
+ * without the latter are read like "txt".
+ */
+const KINDS: Record<string, { good: string | Buffer; shows: string; damaged?: string }> = {
+  txt: { good: "coral", shows: "text=coral", damaged: "not supported" },
+  md: { good: "# Coral", shows: "h1" },
+  html: { good: "<p>coral", shows: "iframe" },
+  csv: { good: 'site,cover\n"reef, north",12', shows: "[role=gridcell] >> text=reef, north" },
+  vcf: { good: "##x\n#CHROM\tPOS\n1\t5", shows: "[role=columnheader] >> text=CHROM" },
+  fasta: { good: ">reef\nACGT", shows: "text=4 bp" },
+  png: { good: Buffer.from(PIXEL, "base64"), shows: "img", damaged: "can't be shown" },
+  pdf: { good: pdfFile(["coral"]), shows: "img[src^=blob]", damaged: "can't be shown" },
+  pdb: { good: ATOM, shows: "iframe:not(.invisible)", damaged: "can't be shown" },
+  mvsj: { good: SCENE, shows: "iframe:not(.invisible)", damaged: "not valid JSON" },
+  docx: { good: "PK", shows: "text=not supported" },
+};
+/** Without a graphics card the processor draws molecules. */
+const DRAWING_MS = 3 * PATIENCE_MS;
+/** What no text holds. */
+const DAMAGE = Buffer.from([0, 1, 2, 0, 0, 7]);
+
+const home = scratchFolder();
+const folder = join(home, "珊瑚 reefs #1 50%");
+let program: RunningProgram;
+let file: (name: string) => Locator;
+const viewer = () => program.page.getByRole("complementary", { name: "Files" });
+
+beforeAll(async () => {
+  for (const [kind, { good }] of Object.entries(KINDS)) {
+    mkdirSync(join(folder, kind), { recursive: true });
+    const write = (name: string, content: string | Buffer) =>
+      writeFileSync(join(folder, kind, `${name}.${kind}`), content);
+    write("good", good);
+    write("empty", "");
+    write("damaged", DAMAGE);
+    write("gone", good);
+    write("huge", "");
+    truncateSync(join(folder, kind, `huge.${kind}`), 3 * 2 ** 30);
+  }
+  program = await startProgram({ home, env: { CHROME_PATH: browserThatDrawsMolecules() } });
+  // The fewer points, the sooner they are drawn.
+  await program.page.setViewportSize({ width: 1100, height: 500 });
+  file = await openFilesOf(program.page, folder);
+});
+afterAll(() => program?.end());
+
+test.each(Object.entries(KINDS))(
+  "a %s file shows, or one sentence says why not",
+  async (kind, { shows, damaged }) => {
+    await file(kind).click();
+    await file(`gone.${kind}`).waitFor();
+    rmSync(join(folder, kind, `gone.${kind}`));
+    await expectIn(`good.${kind}`, shows);
+    if (damaged) {
+      await expectIn(`damaged.${kind}`, `text=${damaged}`);
+      await expectIn(`empty.${kind}`, "text=This file is empty");
+      await expectIn(`gone.${kind}`, "text=Unable to load file");
+      await expectIn(`huge.${kind}`, "text=Too large to preview (3072 MB");
+    }
+    await file(kind).click();
+  },
+);
+
+async function expectIn(name: string, sign: string): Promise<void> {
+  await file(name).click();
+  await viewer().getByRole("tab", { name, selected: true }).waitFor();
+  const places = [viewer(), viewer().frameLocator("iframe")];
+  await Promise.any(places.map((place) => place.locator(sign).first().waitFor({ timeout: DRAWING_MS })));
+}
+
+test("a picture that is drawn anew is seen anew", async () => {
+  await file("png").click();
+  await expectIn("damaged.png", "text=can't be shown");
+  writeFileSync(join(folder, "png", "damaged.png"), KINDS.png?.good ?? "");
+  await program.page.getByRole("button", { name: "Refresh" }).click();
+  await viewer().getByRole("img", { name: "damaged.png" }).waitFor();
+});
+
+/** A machine without a graphics card draws them only when it is told to, which no user is made to do. */
+function browserThatDrawsMolecules(): string {
+  const path = join(scratchFolder(), "browser");
+  writeFileSync(
+    path,
+    `#!/bin/sh\nexec "${findBrowser({ name: "The test" })}" --enable-unsafe-swiftshader "$@"\n`,
+  );
+  chmodSync(path, 0o755);
+  return path;
+}
