@@ -164,10 +164,23 @@ test("a plug-in adds a page, a preview and rows of its own, and its page keeps i
   const reefs = { id: "reefs", installed: true, enabled: true, togglable: false };
   await page.route("**/api/plugins", (route) => route.fulfill({ json: { plugins: [reefs] } }));
   await page.reload();
-  await page.getByRole("button", { name: "Show side panel" }).click();
-  await viewer().getByRole("button", { name: "New tab" }).click();
-  await page.getByRole("menuitem", { name: "Reef map" }).click();
+  await send(
+    page,
+    `${toolCall({ sessionUpdate: "tool_call", toolCallId: "m", title: "Draw a map" })}\nsilence`,
+  );
   await viewer().getByRole("button", { name: "Buoys: 0" }).click();
+  const chooser = page.waitForEvent("filechooser");
+  await viewer().getByRole("button", { name: "Upload file" }).click();
+  const files = ["north.csv", "too-large.bin", "south.csv"].map((name) => ({
+    name,
+    mimeType: "",
+    buffer: Buffer.from(name),
+  }));
+  await (await chooser).setFiles(files);
+  for (const told of ["Uploaded north.csv", "Failed to upload too-large.bin", "Uploaded south.csv"])
+    await page.getByText(told).waitFor();
+  await viewer().getByRole("treeitem", { name: "south.csv" }).waitFor();
+
   await page.keyboard.press("Control+Shift+F");
   await page.getByRole("dialog").getByRole("treeitem", { name: "dive.ipynb" }).click();
   await viewer().getByText("Pages of dive.ipynb").waitFor();
@@ -187,7 +200,11 @@ test("tabs are back after a restart and stay with their project, and a full stor
   page = await pages.open(await openConversation());
   const openFile = async (name: string) => {
     await page.keyboard.press("Control+Shift+F");
-    await page.getByRole("dialog").getByRole("treeitem", { name }).click();
+    await page.getByRole("textbox", { name: "Search files" }).pressSequentially(name);
+    await page.getByRole("dialog").getByRole("treeitem", { name }).waitFor();
+    await page.getByRole("treeitem").nth(1).waitFor({ state: "detached" });
+    await page.keyboard.press("ArrowDown");
+    await page.keyboard.press("Enter");
   };
   await page.getByRole("button", { name: "Show side panel" }).click();
   await viewer().waitFor();

@@ -34,6 +34,15 @@ test("closing the shown tab shows its neighbour", () => {
   expect(viewer()).toMatchObject({ activeTabId: null, tabs: [], visible: true });
 });
 
+test("files take their tabs along when their folder is renamed, and go with it when it is deleted", () => {
+  for (const path of ["/w/north/a.md", "northern.md", "north/deep/b.md"]) viewer().openFile(path);
+  viewer().renameFileTab("north", "south");
+  expect(ids()).toEqual(["south/a.md", "northern.md", "south/deep/b.md"]);
+  expect(viewer().activeTabId).toBe("file:south/deep/b.md");
+  viewer().closeFileTab("south");
+  expect(ids()).toEqual(["northern.md"]);
+});
+
 test("a browser tab that arrives where another one stands becomes that one", () => {
   viewer().openWebPage("https://a/");
   viewer().openWebPage("https://b/");

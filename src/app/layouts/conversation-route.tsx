@@ -5,6 +5,7 @@ import { useTranslation } from "react-i18next";
 import { useActiveConversation } from "#agent/queries/active-conversation.ts";
 import { AgentConnectionIndicator } from "#agent/view/agent-connection-indicator.tsx";
 import { ConversationPage } from "#agent/view/conversation-page.tsx";
+import { PluginTurnObservers } from "#agent/view/plugin-turn-observers.tsx";
 import { useHasPanelContent } from "#agent/view/side-panel/conversation-lists.ts";
 import { WorkspaceSidePanel } from "#agent/view/side-panel/workspace-side-panel.tsx";
 import { PresentationProvider } from "#agent/view/tool-calls/presentation.tsx";
@@ -55,6 +56,7 @@ export function ConversationRoute() {
             }
           />
           <AppBody>
+            <PluginTurnObservers conversationId={conversationId} />
             <PresentationProvider value={useStartConversation(conversation)}>
               <ConversationPage
                 key={conversationId}

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Button } from "#ui/button.tsx";
 import { EmptyState } from "#ui/empty-state.tsx";
@@ -22,6 +22,7 @@ export function FileBrowser({
 }) {
   const { t } = useTranslation("file");
   const [search, setSearch] = useState("");
+  const box = useRef<HTMLDivElement>(null);
   const tree = useFileTreeRows();
   const found = useFileSearch(search);
   const isSearching = search.trim() !== "";
@@ -30,7 +31,7 @@ export function FileBrowser({
     : tree.rows;
 
   return (
-    <div className="flex min-h-0 flex-1 flex-col gap-1.5">
+    <div ref={box} className="flex min-h-0 flex-1 flex-col gap-1.5">
       <div className="flex shrink-0 items-center gap-1">
         <SearchField
           value={search}
@@ -38,6 +39,11 @@ export function FileBrowser({
           placeholder={t("searchPlaceholder")}
           aria-label={t("searchPlaceholder")}
           className="flex-1"
+          onKeyDown={(event) => {
+            if (event.key !== "ArrowDown") return;
+            event.preventDefault();
+            box.current?.querySelector<HTMLElement>("[role=treeitem][tabindex='0']")?.focus();
+          }}
         />
         <UploadButton />
       </div>
