@@ -91,11 +91,19 @@ export function buildOpencodeConfigContent(
   });
 }
 
+/** OpenCode lets a model think for half of what it may write, and for -1 tokens where it doesn't know that. */
+const USUAL_OUTPUT_OF_REASONING = 32_000;
+const UNKNOWN = 0;
+
 export function opencodeModelEntry(options: ModelOptions): Record<string, unknown> {
   const { contextWindow, maxOutputTokens, reasoning, inputModalities } = options;
   const readsMoreThanText = inputModalities?.some((modality) => modality !== "text");
   return {
     ...(contextWindow && maxOutputTokens && { limit: { context: contextWindow, output: maxOutputTokens } }),
+    ...(reasoning &&
+      !maxOutputTokens && {
+        limit: { context: contextWindow ?? UNKNOWN, output: USUAL_OUTPUT_OF_REASONING },
+      }),
     ...(reasoning && { reasoning }),
     ...(readsMoreThanText && {
       attachment: true,

@@ -3,10 +3,11 @@ import { dirname, join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { startModel } from "../stand-ins/model.ts";
 import { createBench, say } from "./runner-bench.ts";
-import { givenShippedAgents, KEY, testModelMenu, testWorkWithUser } from "./shipped-agents.ts";
+import { givenShippedAgents, KEY, testEffort, testModelMenu, testWorkWithUser } from "./shipped-agents.ts";
 
 const given = givenShippedAgents();
 testWorkWithUser(given, "claude-code");
+testEffort(given, "claude-code", { low: "low", max: "max" });
 testModelMenu(given, "claude-code", {
   default: "anthropic-large",
   opus: "anthropic-large",

@@ -2,11 +2,18 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { say } from "./runner-bench.ts";
-import { givenShippedAgents, testModelMenu, testReportsOfEdits, testWorkWithUser } from "./shipped-agents.ts";
+import {
+  givenShippedAgents,
+  testEffort,
+  testModelMenu,
+  testReportsOfEdits,
+  testWorkWithUser,
+} from "./shipped-agents.ts";
 
 const given = givenShippedAgents();
 testWorkWithUser(given, "pi");
 testModelMenu(given, "pi");
+testEffort(given, "pi", { low: 2048, high: 15_360 });
 testReportsOfEdits(given, "pi");
 
 test("pi hears what is said while it works, and goes on with the same turn", async () => {

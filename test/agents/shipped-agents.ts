@@ -225,6 +225,30 @@ export function testModelMenu(
   });
 }
 
+/** `efforts` holds levels that its menu offers, each with what the provider hears. */
+export function testEffort(given: ShippedAgents, id: string, efforts: Record<string, string | number>): void {
+  test("thinks as hard as its user has chosen", async () => {
+    const { url } = given.model;
+    const provider = { id: "practice", name: "Practice", baseUrl: url, apiKey: KEY, models: ["thinker"] };
+    given.otherModels = {
+      enabled: ["practice"],
+      providers: { practice: { ...provider, modelOptions: { thinker: { reasoning: true } } } },
+      defaultModel: { providerId: "practice", model: "thinker" },
+    };
+    onTestFinished(() => {
+      delete given.otherModels;
+    });
+    const { session } = await given.bench.open(given.shipped(id));
+    const option = session.info().configOptions.find(({ category }) => category === "thought_level");
+    for (const [level, heard] of Object.entries(efforts)) {
+      await session.setConfigOption(option?.id ?? "", level);
+      await say(session, `Hello ${level}`);
+      const asked = given.model.requests.findLast(({ prompt }) => prompt.endsWith(`Hello ${level}`));
+      expect(asked).toMatchObject({ status: 200, effort: heard });
+    }
+  });
+}
+
 /** Some tell the service themselves; for the others it reads their messages. Comes after the agent's other work. */
 export function testReportsOfEdits(given: ShippedAgents, id: string): void {
   test("tells of its edits before and after", () => {

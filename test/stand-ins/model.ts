@@ -44,6 +44,8 @@ export interface LoggedRequest {
   /** The key's last letters. */
   key: string;
   tools: string[];
+  /** How hard it was to think: a level, or the most tokens. */
+  effort?: string | number;
   /** What the user said last, with the notes and files that the program and the agent put around it. */
   prompt: string;
   system: string;
@@ -143,6 +145,7 @@ async function serve(
     entry.tools = asked.tools.map((tool) => tool.name);
     entry.prompt = currentTurn(asked.messages).sent;
     entry.system = asked.system;
+    entry.effort = asked.effort;
     await speak(protocol, asked, response, options);
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;

@@ -84,6 +84,8 @@ export function useSetConfigOption(id: string) {
         cacheConfigOptions(queryClient, id, offered);
       }
     },
+    // Nobody knows how far a change has come that was never answered.
+    onError: () => queryClient.invalidateQueries({ queryKey: acpQueryKeys.sessionInfo(id) }),
   });
 }
 

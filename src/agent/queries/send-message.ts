@@ -42,6 +42,8 @@ export interface SendInput {
   onUploadFailed?(): void;
   /** Options of the agent to set before it reads the prompt. */
   applyConfigs?: OptionChange[];
+  /** The prompt is sent all the same, unless it was the permission mode. */
+  onOptionRefused?(error: unknown): void;
 }
 
 /**
@@ -51,7 +53,7 @@ export interface SendInput {
 export async function sendConversationMessage(
   context: SendContext,
   conversationId: string,
-  { prompt, files = [], pendingUploads = [], onUploadFailed, applyConfigs = [] }: SendInput,
+  { prompt, files = [], pendingUploads = [], onUploadFailed, applyConfigs = [], onOptionRefused }: SendInput,
 ): Promise<TurnResponse | undefined> {
   const { transport, dispatcher, queryClient } = context;
   const messageId = crypto.randomUUID?.() ?? `client-${Date.now()}`;
@@ -64,7 +66,7 @@ export async function sendConversationMessage(
     ...(attachments.length > 0 && { attachments }),
   });
   try {
-    await applyConfigOptions(context, conversationId, applyConfigs);
+    await applyConfigOptions(context, conversationId, applyConfigs, onOptionRefused);
     const stored = [...files];
     for (const file of pendingUploads) {
       const { absPath } = await transport.uploadFile(conversationId, file).catch((error) => {
@@ -125,6 +127,7 @@ async function applyConfigOptions(
   { transport, queryClient }: SendContext,
   conversationId: string,
   changes: OptionChange[],
+  onRefused: SendInput["onOptionRefused"],
 ): Promise<void> {
   let hasChanged = false;
   try {
@@ -135,7 +138,7 @@ async function applyConfigOptions(
         hasChanged = true;
       } catch (error) {
         if (isModeOptionId(queryClient, configId)) throw error;
-        console.warn(`The agent's option ${configId} could not be set.`, error);
+        onRefused?.(error);
       }
     }
   } finally {

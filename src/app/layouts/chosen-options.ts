@@ -2,8 +2,8 @@ import { useEffect, useState } from "react";
 import type { OptionChange } from "#agent/queries/conversation-changes.ts";
 import { optionsOfNewConversation, readAgentOptions } from "#agent/view/composer/agent-options.ts";
 import type { AgentListItem, ConfigOption } from "#service-api/conversations.ts";
-import type { StaleModel } from "#service-api/models.ts";
-import { modelValue } from "#service-client/model-picker.ts";
+import { type StaleModel, THINKING_LEVELS, type ThinkingLevel } from "#service-api/models.ts";
+import { modelValue, useModelPickerOptions } from "#service-client/model-picker.ts";
 import { useEffectiveModels, useModels } from "#service-client/queries/models.ts";
 import { defaultModelKey, useAgentStateStore } from "../stores/agent-state.ts";
 
@@ -36,12 +36,23 @@ export function useChosenOptions(
     [defaultModel],
   );
 
-  const modelId = readAgentOptions(offered).model?.id ?? USUAL_MODEL_OPTION;
+  const { model: modelOption, effort } = readAgentOptions(offered);
+  const modelId = modelOption?.id ?? USUAL_MODEL_OPTION;
   const chosen = { ...(savedModel && { [modelId]: savedModel }), ...chosenByAgent[agent?.id ?? ""] };
   const missed = STALE_MODEL_STRATEGIES.includes(agent?.envStrategy) ? staleModels : [];
-  const known = offered.map((option) => (option.id === modelId ? withModels(option, missed) : option));
+  const known = offered.map((option) => (option === modelOption ? withModels(option, missed) : option));
   const beginning = optionsOfNewConversation(known);
-  const options = optionsOfNewConversation(known, chosen);
+  const model = readAgentOptions(optionsOfNewConversation(known, chosen)).model;
+  // The agent's own word on the effort is for the model that it would begin with.
+  const levels = useModelPickerOptions(model?.options)?.find(
+    ({ value }) => value === model?.currentValue,
+  )?.thinkingLevels;
+  const isOtherModel = model?.currentValue !== modelOption?.currentValue;
+  const otherEffort = effort && levels && isOtherModel ? withLevels(effort, levels) : undefined;
+  const options = optionsOfNewConversation(
+    known.map((option) => (otherEffort && option === effort ? otherEffort : option)),
+    chosen,
+  );
 
   function choose(changes: OptionChange[]) {
     if (!agent) return;
@@ -50,22 +61,24 @@ export function useChosenOptions(
     if (values[modelId]) useAgentStateStore.getState().setSelectedModel(agent.id, values[modelId]);
   }
 
-  // An agent that hasn't said yet what it offers is told all the same; the service leaves out what it doesn't know.
-  const changes = Object.entries(chosen)
-    .map(([configId, value]) => ({ configId, value }))
-    .filter(({ configId, value }) => {
-      const option = beginning.find(({ id }) => id === configId);
-      return !option || (option.currentValue !== value && option.options.some((one) => one.value === value));
-    });
-  const model = options.find(({ id }) => id === modelId)?.currentValue;
+  const wanted =
+    options.length > 0
+      ? options
+          .filter(
+            ({ id, currentValue }, index) =>
+              currentValue !== beginning[index]?.currentValue || id === otherEffort?.id,
+          )
+          .map(({ id, currentValue }) => ({ configId: id, value: currentValue }))
+      : // An agent that hasn't said yet what it offers is told all the same.
+        Object.entries(chosen).map(([configId, value]) => ({ configId, value }));
   return {
     options,
     choose,
     changes: {
-      model: changes.find(({ configId }) => configId === modelId),
-      others: changes.filter(({ configId }) => configId !== modelId),
+      model: wanted.find(({ configId }) => configId === modelId),
+      others: wanted.filter(({ configId }) => configId !== modelId),
     },
-    staleModel: missed.find((one) => modelValue(one) === model),
+    staleModel: missed.find((one) => modelValue(one) === model?.currentValue),
   };
 }
 
@@ -73,4 +86,15 @@ function withModels(option: ConfigOption, models: readonly StaleModel[]): Config
   const more = models.map((one) => ({ value: modelValue(one), name: one.model }));
   const isNew = ({ value }: { value: string }) => !option.options.some((known) => known.value === value);
   return { ...option, options: [...option.options, ...more.filter(isNew)] };
+}
+
+/** Another model may not know the present level; then the next higher one comes nearest. */
+function withLevels(effort: ConfigOption, levels: readonly ThinkingLevel[]): ConfigOption {
+  const rank = (level: string) => THINKING_LEVELS.findIndex((one) => one === level);
+  const nearest = levels.find((level) => rank(level) >= rank(effort.currentValue)) ?? levels.at(-1);
+  return {
+    ...effort,
+    options: levels.map((value) => ({ value })),
+    currentValue: nearest ?? effort.currentValue,
+  };
 }

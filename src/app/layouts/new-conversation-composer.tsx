@@ -9,6 +9,7 @@ import { AgentOptionMenus } from "#agent/view/composer/agent-option-menus.tsx";
 import { ComposerFooterSlots } from "#agent/view/composer/composer-footer-slots.tsx";
 import { ConversationInput, type ConversationInputHandle } from "#agent/view/composer/conversation-input.tsx";
 import { ToolbarMenuButton } from "#agent/view/composer/toolbar-menu-button.tsx";
+import { useTellRefusal } from "#agent/view/composer/use-tell-refusal.ts";
 import { useFolderTrust } from "#agent/view/projects/use-folder-trust.ts";
 import { WorkspacePicker } from "#agent/view/projects/workspace-picker.tsx";
 import { useOnConversationCreatedHooks } from "#plugin-ui/look-ups.ts";
@@ -69,6 +70,7 @@ export function NewConversationComposer({
   const { mutateAsync: createConversation, isPending } = useCreateConversation();
   const sendContext = useSendContext();
   const tellPlugins = useOnConversationCreatedHooks();
+  const tellRefusal = useTellRefusal();
   const sendInto = useFolderTrust(project?.path);
   const expandProject = useAppStateStore((state) => state.expandProject);
 
@@ -127,6 +129,7 @@ export function NewConversationComposer({
         pendingUploads: draft.files.map(({ file }) => file),
         onUploadFailed: () => giveBack(id, draft),
         applyConfigs: changes.others,
+        onOptionRefused: tellRefusal,
       });
       tellPlugins(id);
       // Whoever has gone elsewhere meanwhile is left there.

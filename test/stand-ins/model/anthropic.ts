@@ -6,7 +6,7 @@ import {
   outputTokens,
   type Protocol,
   pieces,
-  type Refusal,
+  Refusal,
   type Schema,
 } from "./dialogue.ts";
 
@@ -18,7 +18,8 @@ interface Body {
   system?: string | Block[];
   messages: { role: "user" | "assistant" | "system"; content: string | Block[] }[];
   tools?: { name: string; input_schema?: Schema }[];
-  output_config?: { format?: { schema?: Schema } };
+  output_config?: { format?: { schema?: Schema }; effort?: string };
+  thinking?: { budget_tokens?: number };
   stream?: boolean;
 }
 
@@ -41,7 +42,12 @@ const ERROR_TYPES: Record<number, string> = {
   529: "overloaded_error",
 };
 
+const SMALLEST_BUDGET = 1024;
+
 function read(body: Body): ModelRequest {
+  const budget = body.thinking?.budget_tokens;
+  if (budget !== undefined && budget < SMALLEST_BUDGET)
+    throw new Refusal(400, `thinking.budget_tokens: Input should be at least ${SMALLEST_BUDGET}`);
   const notes = body.messages.filter((message) => message.role === "system");
   return {
     model: body.model,
@@ -49,6 +55,7 @@ function read(body: Body): ModelRequest {
     messages: body.messages.filter((message) => message.role !== "system").flatMap(readMessage(body)),
     tools: (body.tools ?? []).map(({ name, input_schema }) => ({ name, schema: input_schema ?? {} })),
     answerSchema: body.output_config?.format?.schema,
+    effort: body.output_config?.effort ?? budget,
     stream: body.stream ?? false,
   };
 }

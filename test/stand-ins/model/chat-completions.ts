@@ -18,6 +18,7 @@ interface Body {
   messages: ChatMessage[];
   tools?: { function: { name: string; parameters?: Schema } }[];
   response_format?: { json_schema?: { schema?: Schema } };
+  reasoning_effort?: string;
   stream?: boolean;
 }
 
@@ -55,6 +56,7 @@ function read(body: Body): ModelRequest {
           pictures: parts.filter((part) => part.type !== "text").length,
         };
       }),
+    effort: body.reasoning_effort,
     tools: (body.tools ?? []).map(({ function: tool }) => ({
       name: tool.name,
       schema: tool.parameters ?? {},

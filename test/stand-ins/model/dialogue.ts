@@ -6,6 +6,8 @@ export interface ModelRequest {
   tools: Tool[];
   /** The answer must be JSON of this form. */
   answerSchema?: Schema;
+  /** How hard it is to think: a level, or the most tokens. */
+  effort?: string | number;
   stream: boolean;
 }
 

@@ -1,9 +1,7 @@
-import { useTranslation } from "react-i18next";
-import { getErrorMessage } from "#service-client/client/service-errors.ts";
 import { useSessionInfo } from "#service-client/queries/conversations.ts";
-import { toast } from "#ui/toast.tsx";
 import { useSetConfigOption } from "../../queries/conversation-changes.ts";
 import { AgentOptionMenus } from "./agent-option-menus.tsx";
+import { useTellRefusal } from "./use-tell-refusal.ts";
 
 /** The menus of a conversation whose agent is at hand: a choice holds from the next thing that the agent does. */
 export function ConversationOptionMenus({
@@ -15,7 +13,7 @@ export function ConversationOptionMenus({
   isAgentReady: boolean;
   onConfigureModel?(): void;
 }) {
-  const { t } = useTranslation("agent");
+  const tellRefusal = useTellRefusal();
   const { data } = useSessionInfo(conversationId, isAgentReady);
   const { mutate: setOptions, isPending } = useSetConfigOption(conversationId);
   if (!data) return null;
@@ -24,11 +22,7 @@ export function ConversationOptionMenus({
       options={data.configOptions}
       disabled={isPending}
       onConfigureModel={onConfigureModel}
-      onChange={(changes) =>
-        setOptions(changes, {
-          onError: (error) => toast.error(t("chat.optionRefused"), { description: getErrorMessage(error) }),
-        })
-      }
+      onChange={(changes) => setOptions(changes, { onError: tellRefusal })}
     />
   );
 }
