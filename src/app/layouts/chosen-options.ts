@@ -1,8 +1,12 @@
 import { useEffect, useState } from "react";
 import type { OptionChange } from "#agent/queries/conversation-changes.ts";
-import { optionsOfNewConversation, readAgentOptions } from "#agent/view/composer/agent-options.ts";
+import {
+  nearestLevel,
+  optionsOfNewConversation,
+  readAgentOptions,
+} from "#agent/view/composer/agent-options.ts";
 import type { AgentListItem, ConfigOption } from "#service-api/conversations.ts";
-import { type StaleModel, THINKING_LEVELS, type ThinkingLevel } from "#service-api/models.ts";
+import type { StaleModel } from "#service-api/models.ts";
 import { modelValue, useModelPickerOptions } from "#service-client/model-picker.ts";
 import { useEffectiveModels, useModels } from "#service-client/queries/models.ts";
 import { defaultModelKey, useAgentStateStore } from "../stores/agent-state.ts";
@@ -88,13 +92,10 @@ function withModels(option: ConfigOption, models: readonly StaleModel[]): Config
   return { ...option, options: [...option.options, ...more.filter(isNew)] };
 }
 
-/** Another model may not know the present level; then the next higher one comes nearest. */
-function withLevels(effort: ConfigOption, levels: readonly ThinkingLevel[]): ConfigOption {
-  const rank = (level: string) => THINKING_LEVELS.findIndex((one) => one === level);
-  const nearest = levels.find((level) => rank(level) >= rank(effort.currentValue)) ?? levels.at(-1);
+function withLevels(effort: ConfigOption, levels: readonly string[]): ConfigOption {
   return {
     ...effort,
     options: levels.map((value) => ({ value })),
-    currentValue: nearest ?? effort.currentValue,
+    currentValue: nearestLevel(levels, effort.currentValue) ?? effort.currentValue,
   };
 }

@@ -1,5 +1,6 @@
 import type { TFunction } from "i18next";
 import type { ConfigOption, ConfigOptionValue } from "#service-api/conversations.ts";
+import { THINKING_LEVELS } from "#service-api/models.ts";
 import { isModeOption } from "#service-client/queries/config-options.ts";
 
 export interface Choice {
@@ -39,6 +40,12 @@ export function getAgentModeOptions(options: readonly ConfigOptionValue[]): Choi
 
 export function toChoice({ value, name, label, description }: ConfigOptionValue): Choice {
   return { value, label: name || label || value, description };
+}
+
+/** Where a model doesn't know the level, the next higher one comes nearest; else the highest. */
+export function nearestLevel(levels: readonly string[], wanted: string): string | undefined {
+  const rank = (level: string) => THINKING_LEVELS.findIndex((one) => one === level);
+  return levels.find((level) => rank(level) >= rank(wanted)) ?? levels.at(-1);
 }
 
 /**

@@ -7,7 +7,7 @@ import { type ModelPickerOption, useModelPickerOptions } from "#service-client/m
 import { Disclosure, DisclosurePanel, DisclosureTrigger } from "#ui/disclosure.tsx";
 import { Menu, MenuItem, MenuLabel, MenuSeparator } from "#ui/menu.tsx";
 import { RadioList } from "#ui/radio-list.tsx";
-import { type Choice, toChoice } from "./agent-options.ts";
+import { type Choice, nearestLevel, toChoice } from "./agent-options.ts";
 import { ToolbarMenuButton } from "./toolbar-menu-button.tsx";
 
 /** The models that the agent offers; a card beside each tells more and sets how hard it thinks. */
@@ -74,6 +74,7 @@ export function ModelMenu({
                     <ModelDetails
                       option={option}
                       efforts={efforts}
+                      isCurrent={option === current}
                       currentEffort={effort?.currentValue}
                       onSelectEffort={(level) => onSelect(option.value, level)}
                     />
@@ -116,19 +117,22 @@ function sectionsOf(models: readonly ModelPickerOption[]) {
 function ModelDetails({
   option: { label, group, source, contextWindowLabel },
   efforts,
-  currentEffort,
+  isCurrent,
+  currentEffort = "",
   onSelectEffort,
 }: {
   option: ModelPickerOption;
   efforts: Choice[];
+  isCurrent: boolean;
   currentEffort?: string;
   onSelectEffort(effort: string): void;
 }) {
   const { t } = useTranslation("agent");
   const levelName = ({ value, label }: Choice) =>
     THINKING_LEVELS.some((level) => level === value) ? t(`model.thinkingLevelNames.${value}`) : label;
-  const current = efforts.find(({ value }) => value === currentEffort);
-  const shown = current ?? efforts[0];
+  const levels = efforts.map(({ value }) => value);
+  const present = levels.includes(currentEffort) ? currentEffort : nearestLevel(levels, currentEffort);
+  const shown = efforts.find(({ value }) => value === present);
   const facts = [
     [t("chat.modelProviderLabel"), group],
     [t("chat.modelSourceLabel"), source],
@@ -156,7 +160,8 @@ function ModelDetails({
               aria-label={t("chat.effortLabel")}
               className="pt-1"
               options={efforts.map((effort) => ({ value: effort.value, label: levelName(effort) }))}
-              value={current?.value ?? null}
+              // Choosing a level chooses its model, too, so none of another model's is marked: a click on it would do nothing.
+              value={isCurrent && present ? present : null}
               onValueChange={onSelectEffort}
             />
           </DisclosurePanel>
