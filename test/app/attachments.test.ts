@@ -1,4 +1,4 @@
-/** Files that go along with a prompt. */
+/** What gets into a prompt beside typed letters, and that nothing of it is lost. */
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { scratchFolder } from "../fixtures/service.ts";
@@ -84,13 +84,38 @@ test.each(["a new conversation", "one that goes on"])(
   },
 );
 
-test("a half-written prompt with its files survives a look at another page", async () => {
+test("a half-written prompt with its chips and files survives a look at another page", async () => {
   const page = await pages.open();
-  await field(page).fill("Compare these");
+  await field(page).click();
+  await page.keyboard.type("/rev");
+  await page.getByRole("option", { name: "review" }).waitFor();
+  await page.keyboard.type("\nthese");
   await attach(page);
   await page.evaluate(() => location.assign("#/setting/general"));
   await page.getByRole("heading", { name: "General" }).waitFor();
   await page.goBack();
-  await expect.poll(() => written(page)).toBe("Compare these");
+  await expect.poll(() => written(page)).toMatch(/^review\s+these$/);
   for (const name of NAMES) expect(await isAttached(page, name)).toBe(true);
+  await page.keyboard.type(" two");
+  await send(page).click();
+  await page.getByText("You said: /review these two").waitFor();
+  await page.context().close();
+});
+
+test("a plug-in's button speaks to the agent, or waits in the field while it works", async () => {
+  const page = await pages.open();
+  const click = (prompt: string) =>
+    page.evaluate((detail) => dispatchEvent(new CustomEvent("orvek-widget-send-prompt", { detail })), {
+      prompt,
+    });
+  await field(page).fill("say Hello");
+  await send(page).click();
+  await page.getByText("Hello", { exact: true }).waitFor();
+  await send(page).waitFor();
+  await click("silence");
+  await page.getByRole("button", { name: "Stop" }).waitFor();
+  await field(page).fill("and then this");
+  await click("Compare the two");
+  await expect.poll(() => written(page)).toMatch(/^Compare the two\s+and then this$/);
+  await page.context().close();
 });

@@ -1,3 +1,4 @@
+import type { EditorState } from "lexical";
 import { create } from "zustand";
 
 /** A file that goes along with the next prompt. */
@@ -14,6 +15,8 @@ export interface ComposerAttachment {
 
 export interface Draft {
   text: string;
+  /** The same with its chips, as the field has left it. */
+  document?: EditorState;
   files: readonly ComposerAttachment[];
 }
 
@@ -43,6 +46,7 @@ export const useDraftStore = create<DraftState>()((set, get) => ({
   giveBack(id, { text, files }) {
     const newer = get().getDraft(id);
     get().changeDraft(id, {
+      document: undefined,
       text: [text, newer.text].filter(Boolean).join("\n"),
       files: [...files, ...newer.files],
     });

@@ -1,34 +1,21 @@
 import { CircleAlert } from "lucide-react";
 import { type ReactNode, type RefObject, useMemo, useRef } from "react";
 import { useTranslation } from "react-i18next";
-import { pluginUiRegistry } from "#plugin-ui/registry.ts";
 import { AcpHttpError, getErrorMessage } from "#service-client/client/service-errors.ts";
-import { useAgentInit, useAgentWarmUp } from "#service-client/queries/agents.ts";
-import {
-  useConversation,
-  useConversationMessages,
-  useSessionInfo,
-} from "#service-client/queries/conversations.ts";
+import { useAgentInit } from "#service-client/queries/agents.ts";
+import { useConversation, useConversationMessages } from "#service-client/queries/conversations.ts";
 import { isPiAgent } from "#transcript/agent-tools.ts";
 import { Button } from "#ui/button.tsx";
 import { Icon } from "#ui/icon.tsx";
 import { Spinner } from "#ui/spinner.tsx";
-import { useCancelTurn } from "../queries/cancel-turn.ts";
-import { useIsSettingOption } from "../queries/conversation-changes.ts";
-import { useSendMessage } from "../queries/send-message.ts";
 import { useDraftStore } from "../stores/draft-store.ts";
 import { awaitsUser, useMessageStore } from "../stores/message-store.ts";
 import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
-import { useComposerAttachments } from "./composer/attachments.tsx";
-import { ComposerFooterSlots } from "./composer/composer-footer-slots.tsx";
-import { ContextUsageIndicator } from "./composer/context-usage-indicator.tsx";
-import { ConversationInput, type ConversationInputHandle } from "./composer/conversation-input.tsx";
-import { ConversationOptionMenus } from "./composer/conversation-option-menus.tsx";
+import { ConversationComposer } from "./composer/conversation-composer.tsx";
+import type { ConversationInputHandle } from "./composer/conversation-input.tsx";
 import { PendingMessageDock } from "./composer/pending-message-dock.tsx";
-import { usePendingQueue } from "./composer/use-pending-queue.ts";
 import { PendingRequestPanel } from "./panels/pending-request-panel.tsx";
 import { useProcessingState } from "./processing-state.ts";
-import { useFolderTrust } from "./projects/use-folder-trust.ts";
 import { MessageList } from "./transcript/message-list.tsx";
 import { SubAgentsRunningLine } from "./transcript/sub-agents-running-line.tsx";
 import { useConversationSync } from "./use-conversation-sync.ts";
@@ -107,14 +94,14 @@ function ReconnectingLine({ conversationId }: { conversationId: string }) {
  */
 function Talk({
   conversationId,
-  placeholder,
   inputRef,
-  onConfigureModel,
   agentId,
-  onOpenPlugins,
   folder,
   isAgentReady,
   failure,
+  placeholder,
+  onOpenPlugins,
+  onConfigureModel,
 }: Omit<ConversationPageProps, "notFound"> & {
   agentId?: string;
   folder?: string;
@@ -123,20 +110,7 @@ function Talk({
 }) {
   const request = useMessageStore((state) => state.getMessages(conversationId).find(awaitsUser));
   const { isLoading } = useConversationMessages(conversationId);
-  const { data: session } = useSessionInfo(conversationId, isAgentReady);
-  const isCancelling = useAcpRuntimeStore(
-    (state) => state.getRuntime(conversationId).status === "cancelling",
-  );
   const { serverSettled, effectiveProcessing } = useProcessingState(conversationId);
-  const { mutate: sendMessage } = useSendMessage(conversationId);
-  const sendInto = useFolderTrust(folder);
-  const { mutate: cancelTurn } = useCancelTurn(conversationId);
-  const { enqueue } = usePendingQueue(conversationId);
-  const takesQueue = isPiAgent(agentId);
-  const isSettingOption = useIsSettingOption(conversationId);
-  const warmUpAgent = useAgentWarmUp(conversationId);
-  const hasPluginTools = pluginUiRegistry.list("composerSlot").length > 0;
-  const { upload } = useComposerAttachments(conversationId);
   const ownInput = useRef<ConversationInputHandle>(null);
   const input = inputRef ?? ownInput;
 
@@ -149,27 +123,6 @@ function Talk({
     }),
     [conversationId, input],
   );
-
-  // Whoever asks is in the middle of a turn, also for a window that was opened later.
-  const isAnswering = effectiveProcessing || request !== undefined;
-  const send = (text: string, files?: string[]) => sendMessage({ prompt: [{ type: "text", text }], files });
-
-  /** The prompt leaves its field when the service has all of its files. */
-  async function takePrompt() {
-    const files = await upload(conversationId);
-    return files && { files, draft: useDraftStore.getState().takeDraft(conversationId) };
-  }
-
-  async function sendPrompt(text: string) {
-    const prompt = await takePrompt();
-    if (prompt) send(text, prompt.files);
-  }
-
-  async function queuePrompt(text: string) {
-    const prompt = await takePrompt();
-    if (!prompt || (await enqueue({ text, files: prompt.files }))) return;
-    useDraftStore.getState().giveBack(conversationId, prompt.draft);
-  }
 
   return (
     <>
@@ -190,38 +143,22 @@ function Talk({
             />
           )}
           {!request && failure}
-          {takesQueue && <PendingMessageDock conversationId={conversationId} returnFocus={field.focus} />}
+          {isPiAgent(agentId) && (
+            <PendingMessageDock conversationId={conversationId} returnFocus={field.focus} />
+          )}
           <div ref={inputFrame} hidden={Boolean(failure)}>
-            <ConversationInput
+            <ConversationComposer
               ref={input}
-              autoFocus
-              draftId={conversationId}
-              onBegin={warmUpAgent}
-              slashCommands={session?.slashCommands}
-              onOpenPlugins={onOpenPlugins}
-              footerTools={hasPluginTools && <ComposerFooterSlots conversationId={conversationId} />}
+              conversationId={conversationId}
               placeholder={placeholder}
-              canSend={!isLoading && !isSettingOption}
-              rightTools={
-                <>
-                  <ConversationOptionMenus
-                    conversationId={conversationId}
-                    isAgentReady={isAgentReady}
-                    onConfigureModel={onConfigureModel}
-                  />
-                  <ContextUsageIndicator
-                    conversationId={conversationId}
-                    isAgentReady={isAgentReady}
-                    isBusy={isAnswering}
-                    onSend={send}
-                  />
-                </>
-              }
-              isStreaming={isAnswering}
-              isCancelling={isCancelling}
-              onSend={(text) => sendInto(() => void sendPrompt(text))}
-              onQueueSend={takesQueue ? queuePrompt : undefined}
-              onCancel={cancelTurn}
+              agentId={agentId}
+              folder={folder}
+              isAgentReady={isAgentReady}
+              isLoading={isLoading}
+              // Whoever asks is in the middle of a turn, also for a window that was opened later.
+              isAnswering={effectiveProcessing || request !== undefined}
+              onOpenPlugins={onOpenPlugins}
+              onConfigureModel={onConfigureModel}
             />
           </div>
         </div>

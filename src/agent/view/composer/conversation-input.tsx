@@ -1,3 +1,4 @@
+import type { EditorState } from "lexical";
 import { ArrowUp, Square } from "lucide-react";
 import {
   type ReactNode,
@@ -80,8 +81,8 @@ export function ConversationInput({
 }: ConversationInputProps) {
   const editor = useRef<PromptEditorHandle>(null);
   useImperativeHandle(ref, () => editor.current as PromptEditorHandle, []);
-  const [initialText] = useState(() => useDraftStore.getState().getDraft(draftId).text);
-  const keepText = useDraftText(draftId, initialText, editor);
+  const [initial] = useState(() => useDraftStore.getState().getDraft(draftId));
+  const keepText = useDraftText(draftId, initial.text, editor);
   const isBlank = useDraftStore((state) => state.getDraft(draftId).text.trim() === "");
   const { attachments, add, remove } = useComposerAttachments(draftId);
   const disabled = isLocked || attachments.some(({ status }) => status === "uploading");
@@ -127,14 +128,15 @@ export function ConversationInput({
         <AttachmentChips attachments={attachments} onRemove={remove} />
         <PromptEditor
           ref={editor}
-          initialText={initialText}
+          initialText={initial.text}
+          initialDocument={initial.document}
           placeholder={placeholder}
           disabled={disabled}
           autoFocus={autoFocus}
           className={classNames("min-h-16", disabled && "opacity-45", editorClassName)}
-          onChange={(text) => {
+          onChange={(text, document) => {
             if (text && isBlank) onBegin?.();
-            keepText(text);
+            keepText(text, document);
           }}
           onEnterSubmit={submitComposer}
         >
@@ -182,10 +184,10 @@ function useDraftText(draftId: string, initialText: string, editor: RefObject<Pr
       }),
     [draftId, editor],
   );
-  return (text: string) => {
+  return (text: string, document: EditorState) => {
     if (text === written.current) return;
     written.current = text;
-    useDraftStore.getState().changeDraft(draftId, { text });
+    useDraftStore.getState().changeDraft(draftId, { text, document });
   };
 }
 

@@ -14,6 +14,7 @@ import {
   $setSelection,
   BLUR_COMMAND,
   COMMAND_PRIORITY_LOW,
+  type EditorState,
   type LexicalEditor,
   mergeRegister,
   type RangeSelection,
@@ -72,25 +73,33 @@ export interface PromptEditorProps {
   ref?: Ref<PromptEditorHandle>;
   /** Read once. */
   initialText?: string;
+  /** The same with its chips, where that is known. */
+  initialDocument?: EditorState;
   placeholder: string;
   disabled?: boolean;
   autoFocus?: boolean;
   className?: string;
-  onChange(text: string): void;
+  onChange(text: string, document: EditorState): void;
   onEnterSubmit?(): void;
   /** Menus that belong to the field. */
   children?: ReactNode;
 }
 
 /** The field for a prompt: text with chips in it, which leaves it as plain text. */
-export function PromptEditor({ initialText = "", disabled = false, ...surface }: PromptEditorProps) {
+export function PromptEditor({
+  initialText = "",
+  initialDocument,
+  disabled = false,
+  ...surface
+}: PromptEditorProps) {
   return (
     <LexicalComposer
       initialConfig={{
         namespace: "VantrelEditor",
         nodes: [SlashCommandNode, AtFileNode, ContextInfoNode],
         editable: !disabled,
-        editorState: () => $showText(initialText),
+        // Without its caret, which would take the focus.
+        editorState: initialDocument?.clone(null) ?? (() => $showText(initialText)),
         onError(error) {
           console.error(error);
           throw error;
@@ -125,7 +134,7 @@ function Surface({
       registerChipKeys(editor),
       registerPaste(editor),
       editor.registerUpdateListener(({ editorState, dirtyElements, dirtyLeaves }) => {
-        if (dirtyElements.size + dirtyLeaves.size > 0) tellChange(editorState.read($readPrompt));
+        if (dirtyElements.size + dirtyLeaves.size > 0) tellChange(editorState.read($readPrompt), editorState);
       }),
     );
   }, [editor]);
