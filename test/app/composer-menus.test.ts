@@ -73,6 +73,12 @@ test("rights, model and effort hold from the first prompt on, and a refused chan
   await ask(page, "show options");
   await page.getByText('{"model":"stand-in/small","mode":"default","effort":"high"}').waitFor();
 
+  // In this mode the agent would refuse whatever it is told.
+  const changed = page.waitForResponse("**/config-option");
+  await ask(page, "set mode dontAsk");
+  expect((await changed).request().postDataJSON()).toMatchObject({ configId: "mode", value: "default" });
+  await menu(page, "Permission mode: Default").waitFor();
+
   await page.route("**/config-option", (route) =>
     route.fulfill({
       status: 502,
