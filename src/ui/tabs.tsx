@@ -93,7 +93,7 @@ export function TabList<Value extends string>({
 const LOOKS = {
   line: {
     list: "gap-5 shadow-[inset_0_-1px_var(--border)]",
-    tab: "h-9 rounded-xs data-active:shadow-[inset_0_-2px_var(--foreground)]",
+    tab: "h-9 rounded-t-xs data-active:shadow-[inset_0_-2px_var(--foreground)]",
   },
   title: {
     list: "gap-4",
