@@ -4,7 +4,7 @@ import type { HarnessPlugin, PluginHooks } from "#harness-contract/plugins.ts";
 import type { PluginCapability, PluginEnabled, PluginInfo } from "#service-api/plugins.ts";
 import type { ActivePlugin } from "../agents/agent-environment.ts";
 import type { Log } from "../process/log.ts";
-import { createAgentAssets } from "./agent-assets.ts";
+import { createAgentAssets, type Installation } from "./agent-assets.ts";
 import { createSignIns } from "./sign-ins.ts";
 import type { PluginStore } from "./store.ts";
 
@@ -77,12 +77,10 @@ export function createPlugins({
       });
   }
 
-  async function install(plugin: HarnessPlugin<never>) {
-    let installation = { ok: false, skipped: [] } as Awaited<ReturnType<typeof assets.install>>;
-    await changeEnvironment(async () => {
-      installation = await assets.install(plugin, binaryPath(plugin.id));
-    });
-    return installation;
+  async function install(plugin: HarnessPlugin<never>): Promise<Installation> {
+    const installing = assets.install(plugin, binaryPath(plugin.id));
+    await changeEnvironment(async () => void (await installing));
+    return installing;
   }
 
   async function setEnabled(id: string, enabled: boolean): Promise<void> {
@@ -104,7 +102,6 @@ export function createPlugins({
     active,
     enable,
     disable: (id: string) => setEnabled(id, false),
-    isEnabled: (id: string) => isEnabled(find(id)),
 
     /** Answers at once, though a plug-in's program hangs. */
     list(): PluginInfo[] {
