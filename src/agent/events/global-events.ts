@@ -68,4 +68,6 @@ function refreshLists(queryClient: QueryClient): void {
   ]) {
     void queryClient.invalidateQueries({ queryKey });
   }
+  // The service may only have been away.
+  void queryClient.invalidateQueries({ predicate: ({ state }) => state.status === "error" });
 }

@@ -8,8 +8,6 @@ const NEAR_BOTTOM_PX = 64;
 const AT_BOTTOM_PX = 2;
 const SCROLL_UP_TOLERANCE_PX = 1;
 const EDGE_PX = 24;
-/** How long a fold moves. */
-const UNFOLDING_MS = 220;
 
 /** Follows the newest output while the reader is at the end, and leaves a reader alone who has gone up. */
 export function StickToBottomScroller({
@@ -23,7 +21,14 @@ export function StickToBottomScroller({
   const content = useRef<HTMLDivElement>(null);
   const [nearBottom, setNearBottom] = useState(true);
   // Kept outside of React: they change with every scrolled pixel.
-  const reading = useRef({ follow: true, leftBottomOnce: false, lastTop: 0, isProcessing });
+  const reading = useRef({
+    follow: true,
+    leftBottomOnce: false,
+    lastTop: 0,
+    isProcessing,
+    /** The button of what the reader has opened last, until he scrolls up. */
+    opened: undefined as Element | undefined,
+  });
 
   function jump() {
     const element = scroller.current;
@@ -40,20 +45,19 @@ export function StickToBottomScroller({
   }
 
   function stopFollowing() {
-    Object.assign(reading.current, { follow: false, leftBottomOnce: true });
+    Object.assign(reading.current, { follow: false, leftBottomOnce: true, opened: undefined });
   }
 
-  /** Brings what has opened at the lower edge into sight, as far as its own line stays there. */
+  /** Brings what opens at the lower edge into sight while it grows, as far as its own line stays there. */
   function reveal(trigger: Element) {
     const element = scroller.current;
-    const opened = trigger.getAttribute("aria-controls");
-    const panel = opened && document.getElementById(opened);
+    const panel = document.getElementById(trigger.getAttribute("aria-controls") ?? "");
     if (!element || !panel) return;
     const view = element.getBoundingClientRect();
     const hidden = panel.getBoundingClientRect().bottom + EDGE_PX - view.bottom;
     const room = trigger.getBoundingClientRect().top - EDGE_PX - view.top;
     const top = Math.min(hidden, room);
-    if (top > 0) element.scrollBy({ top, behavior: "smooth" });
+    if (top > 0) element.scrollBy({ top });
   }
 
   function onScroll(isByHand: boolean) {
@@ -84,12 +88,13 @@ export function StickToBottomScroller({
     if (!content.current || !scroller.current) return;
     let height = scroller.current.clientHeight;
     const observer = new ResizeObserver(() => {
-      const { follow, isProcessing, leftBottomOnce } = reading.current;
+      const { follow, isProcessing, leftBottomOnce, opened } = reading.current;
       // A panel below that opens or closes must not cover the end that the reader looks at.
       const room = scroller.current?.clientHeight ?? 0;
       const roomChanged = room !== height;
       height = room;
       if (follow && (isProcessing || !leftBottomOnce || roomChanged)) jump();
+      else if (opened) reveal(opened);
     });
     observer.observe(content.current);
     observer.observe(scroller.current);
@@ -121,7 +126,7 @@ export function StickToBottomScroller({
             const trigger = (event.target as Element).closest("[aria-expanded]");
             if (!trigger) return;
             stopFollowing();
-            if (trigger.ariaExpanded === "false") setTimeout(() => reveal(trigger), UNFOLDING_MS);
+            if (trigger.ariaExpanded === "false") reading.current.opened = trigger;
           }}
         >
           {children}
