@@ -45,17 +45,19 @@ const toolCall = (update: object) =>
 test("a file grows in its tab while the agent writes it, and ends as it is on the disk", async () => {
   page = await pages.open(await openConversation());
   const path = join(folder, "report.txt");
-  const writing = (content: string) => ({ toolCallId: "w", rawInput: { file_path: path, content } });
+  const writing = (content?: string) => ({ toolCallId: "w", rawInput: { file_path: path, content } });
   await send(
     page,
     [
       toolCall({
-        ...writing("north"),
+        ...writing(),
         sessionUpdate: "tool_call",
         title: "Write",
         kind: "edit",
         status: "in_progress",
       }),
+      "until heard-0",
+      toolCall(writing("north")),
       "until heard-1",
       toolCall(writing("north and south")),
       "until heard-2",
@@ -65,7 +67,13 @@ test("a file grows in its tab while the agent writes it, and ends as it is on th
       "run true",
     ].join("\n"),
   );
+  const missing = page.waitForResponse((answer) => answer.status() === 404);
   await page.locator("[data-step]").getByRole("button", { name: "report.txt", exact: true }).click();
+  // Nothing has been written yet, which is no failure.
+  await missing;
+  await page.evaluate(() => new Promise((drawn) => setTimeout(() => requestAnimationFrame(drawn))));
+  expect(await viewer().getByRole("button", { name: "Retry" }).count()).toBe(0);
+  write("heard-0", "");
   await viewer().getByText("north").waitFor();
   expect(await viewer().getByRole("button", { name: "Download" }).count()).toBe(0);
   write("heard-1", "");

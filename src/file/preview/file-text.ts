@@ -4,6 +4,7 @@ import { useTranslation } from "react-i18next";
 import { FsUserFacingError } from "#service-client/file-system.ts";
 import { useFileSystem } from "../file-system.ts";
 import { fsQueryKeys } from "../query-keys.ts";
+import type { PreviewProps } from "./preview-props.ts";
 
 export interface FileText {
   /** Undefined while it loads, and when it can't be read. */
@@ -14,24 +15,25 @@ export interface FileText {
 }
 
 /** The text of a stored file, or what an agent has written of it so far. */
-export function useFileText(path: string, written?: string): FileText {
+export function useFileText(path: string, written?: PreviewProps["text"]): FileText {
   const { t } = useTranslation("file");
   const files = useFileSystem();
   // What the agent wrote stays readable until the stored file is there.
-  const lastWritten = useRef(written);
-  if (written !== undefined) lastWritten.current = written;
+  const lastWritten = useRef<string>(undefined);
+  if (typeof written === "string") lastWritten.current = written;
   const stored = useQuery({
     // Below the trees' key, so that whatever refreshes them refreshes this.
     queryKey: [...fsQueryKeys.root, "text", path, files.workspaceId],
     queryFn: () => files.readText(path),
-    enabled: written === undefined,
+    enabled: typeof written !== "string",
     retry: false,
     gcTime: 0,
   });
   const retry = () => void stored.refetch();
-  if (written !== undefined) return { text: written, retry };
+  if (typeof written === "string") return { text: written, retry };
   const { error } = stored;
-  if (error) {
+  // A new file is missing until its agent has written it, and the last look may be older than that.
+  if (error && written !== null && !stored.isFetching) {
     const failure = error instanceof FsUserFacingError ? t(error.i18nKey, error.params) : t("loadFailed");
     return { failure, retry };
   }

@@ -35,7 +35,7 @@ export function TextPreview({ path, text: written, draw }: PreviewProps & { draw
   const { t } = useTranslation("file");
   const [mode, setMode] = useState<PreviewMode>("preview");
   const { text, failure, retry } = useFileText(path, written);
-  const growing = written !== undefined;
+  const growing = typeof written === "string";
   const isBinary = text !== undefined && holdsBytes(text);
   const drawn = useSlicedWork(
     useCallback(

@@ -14,8 +14,8 @@ import type { FileViewerTarget } from "./viewer-target.ts";
 export interface TabServices {
   fileSystemProvider: FileSystemProvider | null;
   workspaceRoot: string | null;
-  /** What a running tool call has written of a file so far. */
-  useStreamingFileText(toolCallId: string | undefined): string | undefined;
+  /** What a running tool call has written of a file so far; null while it hasn't told yet. */
+  useStreamingFileText(toolCallId: string | undefined): string | null | undefined;
   renderSubAgents(): ReactNode;
   renderPluginApp(page: { route: string }): ReactNode;
 }
