@@ -205,7 +205,9 @@ test("tabs are back after a restart and stay with their project, and a full stor
   write("depths.txt", "Twelve metres");
   mkdirSync(join(home, "other"), { recursive: true });
   const other = await openConversation({ name: "Other", path: join(home, "other") });
-  page = await pages.open(await openConversation());
+  const own = await openConversation();
+  page = await pages.open(own);
+  const context = page.context();
   const openFile = async (name: string) => {
     await page.keyboard.press("Control+Shift+F");
     await page.getByRole("textbox", { name: "Search files" }).pressSequentially(name);
@@ -218,7 +220,14 @@ test("tabs are back after a restart and stay with their project, and a full stor
   await viewer().waitFor();
   await openFile("notes.txt");
   await viewer().getByText("The north side").waitFor();
-  await page.reload();
+  // The program begins with the welcome page.
+  const [start] = page.url().split("#");
+  await page.close({ runBeforeUnload: false });
+  page = await context.newPage();
+  await page.goto(start ?? "");
+  await prompt(page).waitFor();
+  expect(await viewer().count()).toBe(0);
+  await page.evaluate((hash) => location.assign(hash), `#${own}`);
   await viewer().getByText("The north side").waitFor();
 
   await page.evaluate(() => {

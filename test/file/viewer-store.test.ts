@@ -67,6 +67,29 @@ test("another workspace starts empty; a root that was late joins the names of on
   expect(viewer().activeTabId).toBe("file:a.md");
 });
 
+test("whoever begins at the welcome page finds the tabs again in the conversation that had them", async () => {
+  const start = async () => {
+    useFileViewerStore.setState(useFileViewerStore.getInitialState(), true);
+    localStorage.setItem("orvek:file-viewer", saved);
+    await useFileViewerStore.persist.rehydrate();
+    viewer().setActiveConversation(null);
+    viewer().setWorkspaceRoot("/elsewhere");
+    expect(viewer()).toMatchObject({ tabs: [], visible: false });
+    saved = localStorage.getItem("orvek:file-viewer") ?? "";
+  };
+  viewer().setActiveConversation("reefs");
+  viewer().openFile("a.md");
+  let saved = localStorage.getItem("orvek:file-viewer") ?? "";
+  await start();
+  await start();
+  viewer().setActiveConversation("reefs");
+  viewer().setWorkspaceRoot("/w");
+  expect(viewer()).toMatchObject({ tabs: [{ id: "file:a.md" }], activeTabId: "file:a.md", visible: true });
+  await start();
+  viewer().setActiveConversation("kelp");
+  expect(viewer().tabs).toEqual([]);
+});
+
 test("what an earlier version or a fuller window has saved comes back", async () => {
   const load = async (state: object, version: number) => {
     localStorage.setItem("orvek:file-viewer", JSON.stringify({ state, version }));

@@ -18,7 +18,10 @@ const ViewerPane = lazy(async () => ({ default: (await import("./viewer-pane.tsx
 /** A page with the viewer at its right, or over it where there is no room. */
 export function BesideViewer({ children }: { children: ReactNode }) {
   const { conversationId } = useParams({ strict: false });
-  const isVisible = useFileViewerStore(selectViewerVisible);
+  // What another page has left open is no matter of this one, not even for its first frame.
+  const isVisible = useFileViewerStore(
+    (state) => selectViewerVisible(state) && state.activeConversationId === (conversationId ?? null),
+  );
   const { root, files } = useWorkspaceOnScreen();
   const isNarrow = useNarrowWindow();
   const { t } = useTranslation("agent");
@@ -33,7 +36,7 @@ export function BesideViewer({ children }: { children: ReactNode }) {
     setWorkspaceRoot(root);
   }, [conversationId, root]);
 
-  const viewer = useIsViewerAlive() && (
+  const viewer = useIsViewerAlive(isVisible) && (
     <Suspense>
       <ViewerPane conversationId={conversationId} root={root} files={files} />
     </Suspense>
@@ -68,8 +71,7 @@ export function BesideViewer({ children }: { children: ReactNode }) {
 }
 
 /** Once looked at, the viewer lives on out of sight for as long as it has tabs: pages in them keep their state. */
-function useIsViewerAlive(): boolean {
-  const isVisible = useFileViewerStore(selectViewerVisible);
+function useIsViewerAlive(isVisible: boolean): boolean {
   const hasTabs = useFileViewerStore((state) => state.tabs.length > 0);
   const [wasLookedAt, setWasLookedAt] = useState(isVisible);
   if (isVisible && !wasLookedAt) setWasLookedAt(true);

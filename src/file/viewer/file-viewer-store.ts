@@ -20,6 +20,8 @@ interface SavedViewer {
 }
 
 interface ViewerState extends SavedViewer {
+  /** What was open when the program ended last, until its conversation is opened again. */
+  lastRun: SavedViewer | null;
   workspaceRoot: string | null;
   /** Plug-ins that have opened something by themselves in this turn. */
   autoOpenedPlugins: string[];
@@ -77,13 +79,9 @@ export const useFileViewerStore = create<Viewer>()(
         activeConversationId: null,
         tabsWorkspaceRoot: null,
         workspaceRoot: null,
+        lastRun: null,
 
-        setActiveConversation: (id) =>
-          set(({ activeConversationId: current }) => {
-            if (current === id || current === null) return { activeConversationId: id };
-            if (id === null) return { ...EMPTY, activeConversationId: null, tabsWorkspaceRoot: null };
-            return { activeConversationId: id, visible: false, autoOpenedPlugins: [] };
-          }),
+        setActiveConversation: (id) => set((state) => enterConversation(state, id)),
         setWorkspaceRoot: (root) => set((state) => enterWorkspace(state, root)),
 
         openFile: (path, { streamingToolCallId } = {}) =>
@@ -148,15 +146,20 @@ export const useFileViewerStore = create<Viewer>()(
       name: STORAGE_KEYS.fileViewer,
       version: VERSION,
       storage: savedStorage,
-      partialize: ({ activeConversationId, tabs, activeTabId, visible, tabsWorkspaceRoot }): SavedViewer => ({
-        activeConversationId,
-        tabs,
-        activeTabId,
-        visible,
-        tabsWorkspaceRoot,
-      }),
+      partialize: ({ lastRun, ...state }): SavedViewer => {
+        const { activeConversationId, tabs, activeTabId, visible, tabsWorkspaceRoot } = state;
+        if (lastRun && tabs.length === 0) return lastRun;
+        return { activeConversationId, tabs, activeTabId, visible, tabsWorkspaceRoot };
+      },
       migrate: (saved, version) => (version < VERSION ? migrateFileViewerState(saved) : saved) as SavedViewer,
-      merge: (saved, initial) => ({ ...initial, ...trimPersistedTabs(saved as Partial<SavedViewer>) }),
+      merge(saved, initial) {
+        const state = { ...initial, ...trimPersistedTabs(saved as Partial<SavedViewer>) };
+        const { activeConversationId, tabs, activeTabId, visible, tabsWorkspaceRoot } = state;
+        return {
+          ...state,
+          lastRun: { activeConversationId, tabs, activeTabId, visible, tabsWorkspaceRoot },
+        };
+      },
     },
   ),
 );
@@ -212,6 +215,19 @@ function replaceViewerTab(
 
 function withTarget(tabs: FileViewerTab[], id: string, target: FileViewerTarget): FileViewerTab[] {
   return tabs.map((tab) => (tab.id === id ? { id, target } : tab));
+}
+
+function enterConversation(state: ViewerState, id: string | null): Partial<ViewerState> {
+  const { activeConversationId: current, lastRun, tabs } = state;
+  if (id === null) {
+    // The program begins here, too, and its user may go on where he left off.
+    if (current === null) return {};
+    return { ...EMPTY, activeConversationId: null, tabsWorkspaceRoot: null };
+  }
+  if (current === null && tabs.length === 0 && lastRun?.activeConversationId === id)
+    return { ...lastRun, lastRun: null };
+  if (current === id || current === null) return { activeConversationId: id, lastRun: null };
+  return { activeConversationId: id, visible: false, autoOpenedPlugins: [], lastRun: null };
 }
 
 /** Another workspace's tabs go; the same one's get the names that they have there. */
