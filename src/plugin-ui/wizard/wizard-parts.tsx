@@ -55,16 +55,16 @@ export function WizardComponentList({
       {hint && <p className="mt-0.5 text-pretty text-muted-foreground text-xs">{hint}</p>}
       <ul className="mt-3 divide-y border-y">
         {items.map(({ key, icon, name, slug, description, status }) => (
-          <li key={key} className="flex items-center gap-3 py-3">
+          <li key={key} className="flex flex-wrap items-center gap-x-3 gap-y-2 py-3">
             <IconTile icon={icon} />
-            <div className="min-w-0 flex-1">
+            <div className="min-w-48 flex-1">
               <p className="flex items-baseline gap-2">
                 <span className="truncate font-medium">{name}</span>
                 {slug && <code className="truncate text-muted-foreground text-xs">{slug}</code>}
               </p>
               <p className="text-pretty text-muted-foreground text-xs">{description}</p>
             </div>
-            <div className="flex shrink-0 items-center gap-2">{status}</div>
+            <div className="ml-auto flex shrink-0 items-center gap-2">{status}</div>
           </li>
         ))}
       </ul>
