@@ -7,6 +7,7 @@ import { firstAnswer } from "./bench/first-answer.ts";
 import { host } from "./bench/host.ts";
 import { longConversation } from "./bench/long-conversation.ts";
 import { longList } from "./bench/long-list.ts";
+import { models } from "./bench/models.ts";
 import { pageChanges } from "./bench/page-changes.ts";
 import { platform } from "./bench/platform.ts";
 import { plugIns } from "./bench/plug-ins.ts";
@@ -28,6 +29,7 @@ const BENCHES: Record<string, () => Promise<Figure[]>> = {
   previews,
   pages: pageChanges,
   files,
+  models,
 };
 
 const chosen = process.argv.slice(2);

@@ -124,7 +124,7 @@ async function turnWheel(page: Page, session: CDPSession, notchPx: number) {
   return { lateFrames, workMs: (work * 1000) / times.length };
 }
 
-async function workSeconds(session: CDPSession): Promise<number> {
+export async function workSeconds(session: CDPSession): Promise<number> {
   const { metrics } = await session.send("Performance.getMetrics");
   const parts = ["ScriptDuration", "RecalcStyleDuration", "LayoutDuration"];
   return metrics.reduce((sum, { name, value }) => sum + (parts.includes(name) ? value : 0), 0);

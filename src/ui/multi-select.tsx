@@ -5,9 +5,10 @@ import { checkMark } from "./checkbox.tsx";
 import { classNames } from "./class-names.ts";
 import { Icon } from "./icon.tsx";
 import { useKitTexts } from "./kit-texts.tsx";
-import { menuPanel, menuRow } from "./menu.tsx";
+import { menuPanel } from "./menu.tsx";
 import { Spinner } from "./spinner.tsx";
 import { fieldBox } from "./text-input.tsx";
+import { useVirtualOptions, VirtualOptions } from "./virtual-options.tsx";
 
 /** Several choices out of a list, each a chip that can be taken out without opening the list. Typing narrows the list. */
 export function MultiSelect<Value extends string>({
@@ -44,6 +45,8 @@ export function MultiSelect<Value extends string>({
 }) {
   const texts = useKitTexts();
   const box = useRef<HTMLDivElement>(null);
+  const [isOpen, setIsOpen] = useState(false);
+  const { list, onItemHighlighted } = useVirtualOptions<Value>();
   const labels = new Map(options.map((option) => [option.value, option.label]));
   const labelOf = (entry: Value) => labels.get(entry) ?? entry;
   const [typed, setTyped] = useState("");
@@ -53,6 +56,7 @@ export function MultiSelect<Value extends string>({
   return (
     <Base.Root<Value, true>
       multiple
+      virtualized
       items={offered}
       onInputValueChange={setTyped}
       itemToStringLabel={labelOf}
@@ -62,8 +66,10 @@ export function MultiSelect<Value extends string>({
       onOpenChange={(next, details) => {
         // Choosing one leaves the list open for the next.
         if (!next && details.reason === "item-press") return details.cancel();
+        setIsOpen(next);
         onOpenChange?.(next);
       }}
+      onItemHighlighted={onItemHighlighted}
     >
       <Base.InputGroup
         ref={box}
@@ -111,7 +117,7 @@ export function MultiSelect<Value extends string>({
             data-floating
             className={classNames(
               menuPanel,
-              "max-h-[min(20rem,var(--available-height))] w-(--anchor-width) max-w-(--available-width)",
+              "flex w-(--anchor-width) max-w-(--available-width) flex-col overflow-hidden",
             )}
           >
             <Base.Empty className="not-empty:px-2 not-empty:py-1.5 text-muted-foreground">
@@ -123,16 +129,16 @@ export function MultiSelect<Value extends string>({
                 (emptyText ?? texts.noResults)
               )}
             </Base.Empty>
-            <Base.List className="outline-none">
-              {(entry: Value) => (
-                <Base.Item key={entry} value={entry} className={menuRow}>
+            <VirtualOptions open={isOpen} list={list} optionKey={(entry: Value) => entry}>
+              {(entry) => (
+                <>
                   <span className={checkMark(value.includes(entry))}>
                     {value.includes(entry) && <Icon of={Check} size={12} />}
                   </span>
                   <span className="min-w-0 flex-1 truncate">{labelOf(entry)}</span>
-                </Base.Item>
+                </>
               )}
-            </Base.List>
+            </VirtualOptions>
           </Base.Popup>
         </Base.Positioner>
       </Base.Portal>

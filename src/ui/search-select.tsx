@@ -1,7 +1,6 @@
 import { Combobox as Base } from "@base-ui/react/combobox";
-import { useVirtualizer, type Virtualizer } from "@tanstack/react-virtual";
 import { Check, Search } from "lucide-react";
-import { type ReactElement, type ReactNode, type Ref, useImperativeHandle, useRef, useState } from "react";
+import { type ReactElement, type ReactNode, useState } from "react";
 import { classNames } from "./class-names.ts";
 import { EmptyState } from "./empty-state.tsx";
 import { Icon, type IconSource } from "./icon.tsx";
@@ -9,6 +8,7 @@ import { useKitTexts } from "./kit-texts.tsx";
 import { menuPanel, menuRow } from "./menu.tsx";
 import { fieldBox } from "./text-input.tsx";
 import type { Side } from "./tooltip.tsx";
+import { useVirtualOptions, VirtualOptions } from "./virtual-options.tsx";
 
 export interface SearchOption {
   id: string;
@@ -25,10 +25,6 @@ export interface SearchAction {
   checked?: boolean;
   onSelect: () => void;
 }
-
-type Rows = Virtualizer<HTMLElement, Element>;
-
-const ROW_HEIGHT_PX = 28;
 
 /**
  * A button that opens a searched list of any length: projects, branches. Typing narrows it by name; arrow keys and
@@ -66,8 +62,7 @@ export function SearchSelect({
 }) {
   const texts = useKitTexts();
   const [open, setOpen] = useState(false);
-  const [box, setBox] = useState<HTMLElement | null>(null);
-  const rows = useRef<Rows>(null);
+  const { list, onItemHighlighted } = useVirtualOptions<SearchOption>();
 
   function changeOpen(next: boolean) {
     setOpen(next);
@@ -87,10 +82,7 @@ export function SearchSelect({
       onInputValueChange={(query) => onQueryChange?.(query)}
       open={open}
       onOpenChange={changeOpen}
-      onItemHighlighted={(option, { reason, index }) => {
-        // A row that is out of sight isn't drawn, so the highlight can't scroll to it by itself.
-        if (option && reason !== "pointer") queueMicrotask(() => rows.current?.scrollToIndex(index));
-      }}
+      onItemHighlighted={onItemHighlighted}
     >
       {/* The field inside is the combobox. This is the button that opens it, named by its text. */}
       <Base.Trigger render={trigger} role="button" />
@@ -118,12 +110,22 @@ export function SearchSelect({
             <Base.Empty>
               <EmptyState title={emptyText ?? texts.noResults} />
             </Base.Empty>
-            <Base.List
-              ref={setBox}
-              className="max-h-[294px] min-h-0 overflow-y-auto overscroll-contain outline-none"
-            >
-              <Options open={open} box={box} ref={rows} />
-            </Base.List>
+            <VirtualOptions open={open} list={list} optionKey={(option: SearchOption) => option.id}>
+              {(option) => (
+                <>
+                  {option.icon && <Icon of={option.icon} className="text-muted-foreground" />}
+                  <span dir="auto" className="min-w-0 flex-1 truncate">
+                    {option.label}
+                  </span>
+                  {option.note && (
+                    <span className="shrink-0 text-muted-foreground text-xs">{option.note}</span>
+                  )}
+                  <Base.ItemIndicator className="text-muted-foreground">
+                    <Icon of={Check} size={14} />
+                  </Base.ItemIndicator>
+                </>
+              )}
+            </VirtualOptions>
             {actions.length > 0 && (
               <div className="mt-1 flex shrink-0 flex-col border-t pt-1">
                 {actions.map(({ label, icon, checked, onSelect }) => (
@@ -151,46 +153,5 @@ export function SearchSelect({
         </Base.Positioner>
       </Base.Portal>
     </Base.Root>
-  );
-}
-
-function Options({ open, box, ref }: { open: boolean; box: HTMLElement | null; ref: Ref<Rows> }) {
-  const options = Base.useFilteredItems<SearchOption>();
-  const virtualizer = useVirtualizer({
-    enabled: open,
-    count: options.length,
-    getScrollElement: () => box,
-    estimateSize: () => ROW_HEIGHT_PX,
-    overscan: 12,
-  });
-  useImperativeHandle(ref, () => virtualizer);
-  if (options.length === 0) return null;
-  return (
-    <div role="presentation" className="relative" style={{ height: virtualizer.getTotalSize() }}>
-      {virtualizer.getVirtualItems().map((item) => {
-        const option = options[item.index];
-        if (!option) return null;
-        return (
-          <Base.Item
-            key={option.id}
-            index={item.index}
-            value={option}
-            aria-setsize={options.length}
-            aria-posinset={item.index + 1}
-            className={classNames(menuRow, "absolute top-0 left-0 h-7")}
-            style={{ transform: `translateY(${item.start}px)` }}
-          >
-            {option.icon && <Icon of={option.icon} className="text-muted-foreground" />}
-            <span dir="auto" className="min-w-0 flex-1 truncate">
-              {option.label}
-            </span>
-            {option.note && <span className="shrink-0 text-muted-foreground text-xs">{option.note}</span>}
-            <Base.ItemIndicator className="text-muted-foreground">
-              <Icon of={Check} size={14} />
-            </Base.ItemIndicator>
-          </Base.Item>
-        );
-      })}
-    </div>
   );
 }

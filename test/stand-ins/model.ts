@@ -32,6 +32,8 @@ export interface ModelOptions {
   port?: number;
   /** The only key that is let in; absent, any key is. */
   key?: string;
+  /** What it lists instead of its own; it answers as any model. */
+  models?: readonly string[];
   /** Before the first piece of an answer. */
   latencyMs?: number;
   /** Absent means as fast as it goes. */
@@ -136,7 +138,7 @@ async function serve(
       throw new Refusal(401, key ? `The key ending in "${key.slice(-4)}" is not valid.` : "No key was sent.");
     const body = readBody(sent);
     entry.model = body.model ?? "";
-    if (path === "/v1/models") return json(response, 200, modelList());
+    if (path === "/v1/models") return json(response, 200, modelList(options.models));
     if (path === "/v1/messages/count_tokens")
       return json(response, 200, { input_tokens: inputTokens(anthropic.read(body as never)) });
     if (!PROTOCOLS[path]) throw new Refusal(404, `There is nothing at ${path}.`);
@@ -194,8 +196,8 @@ function keyOf({ headers }: IncomingMessage): string {
 }
 
 /** One list that the readers of both protocols understand. */
-function modelList() {
-  const data = MODEL_IDS.map((id) => ({
+function modelList(ids: readonly string[] = MODEL_IDS) {
+  const data = ids.map((id) => ({
     id,
     object: "model",
     created: 1_767_225_600,
@@ -204,7 +206,7 @@ function modelList() {
     display_name: id,
     created_at: "2026-01-01T00:00:00Z",
   }));
-  return { object: "list", data, has_more: false, first_id: MODEL_IDS[0], last_id: MODEL_IDS.at(-1) };
+  return { object: "list", data, has_more: false, first_id: ids[0], last_id: ids.at(-1) };
 }
 
 function json(response: ServerResponse, status: number, value: unknown): void {

@@ -18,12 +18,18 @@ import { PROTOCOL_LABELS } from "./provider-form.tsx";
 import { ProviderIcon } from "./provider-icon.tsx";
 import { acceptsSlotImpact, computeSlotImpact } from "./slot-impact.tsx";
 
+type Slot = "defaultModel" | "smallModel";
+
 /** One provider: whether agents may use it, and what its models are used for. */
 export function ProviderCard({ provider }: { provider: ModelProvider }) {
   const { t } = useTranslation("agent");
-  const { state, setEnabled, updateProvider } = useModels();
+  const { state, setEnabled, updateProvider, setDefaultModel, setSmallModel } = useModels();
+  const { state: effective } = useEffectiveModels();
   const [isEditing, setIsEditing] = useState(false);
-  const { id, name, baseUrl, apiKey } = provider;
+  // Of twenty providers with ten models each, hardly one is changed: the others do without a thousand buttons.
+  const [isInUse, setIsInUse] = useState(false);
+  const [configured, setConfigured] = useState({ model: "", open: false });
+  const { id, name, baseUrl, apiKey, modelOptions = {} } = provider;
   const models = providerModelIds(provider);
   const isOn = state.enabled.includes(id);
 
@@ -43,8 +49,29 @@ export function ProviderCard({ provider }: { provider: ModelProvider }) {
     await orSayWhy(() => updateProvider(id, { models: left }));
   }
 
+  const fills = (slot: Slot, model: string) => state[slot]?.providerId === id && state[slot].model === model;
+
+  /** A model that fills the slot already leaves it. */
+  async function choose(slot: Slot, model: string) {
+    const set = slot === "defaultModel" ? setDefaultModel : setSmallModel;
+    await orSayWhy(async () => {
+      const { busyAgents } = await set(fills(slot, model) ? null : { providerId: id, model });
+      toast.success(t(busyAgents.length > 0 ? "model.slotDeferred" : "model.slotSaved"));
+    });
+  }
+
+  function contextWindowOf(model: string): number | undefined {
+    const known = Object.hasOwn(modelOptions, model) ? provider : effective.providers[id];
+    return known && providerModelOptions(known, model).contextWindow;
+  }
+
   return (
-    <Card role="group" aria-label={name}>
+    <Card
+      role="group"
+      aria-label={name}
+      onPointerEnter={() => setIsInUse(true)}
+      onFocus={() => setIsInUse(true)}
+    >
       <header className="flex items-center gap-3 px-4 py-3">
         <ProviderIcon name={name} baseUrl={baseUrl} />
         <div className="min-w-0 flex-1">
@@ -62,94 +89,86 @@ export function ProviderCard({ provider }: { provider: ModelProvider }) {
         {models.length === 0 && (
           <li className="px-2 py-1 text-muted-foreground">{t("model.modelListEmpty")}</li>
         )}
-        {models.map((model) => (
-          <ModelRow
-            key={model}
-            provider={provider}
-            model={model}
-            canBeChosen={isOn && Boolean(baseUrl && apiKey)}
-            onRemove={() => removeModel(model)}
-          />
-        ))}
+        {models.map((model) => {
+          const [isDefault, isSmall] = [fills("defaultModel", model), fills("smallModel", model)];
+          const contextWindow = contextWindowOf(model);
+          return (
+            <li
+              key={model}
+              className="group/model flex min-h-8 items-center gap-2 rounded-sm px-2 hover:bg-tint/4"
+            >
+              <span className="min-w-0 truncate">{model}</span>
+              {contextWindow && (
+                <Badge outline title={t("model.contextWindowLabel")}>
+                  {formatContextSize(contextWindow)}
+                </Badge>
+              )}
+              {isDefault && <Badge tone="brand">{t("model.defaultBadge")}</Badge>}
+              {isSmall && <Badge icon={Feather}>{t("model.smallBadge")}</Badge>}
+              {isInUse && (
+                <ModelActions
+                  isDefault={isDefault}
+                  isSmall={isSmall}
+                  canBeChosen={isOn && Boolean(baseUrl && apiKey)}
+                  onChoose={(slot) => choose(slot, model)}
+                  onConfigure={() => setConfigured({ model, open: true })}
+                  onRemove={() => removeModel(model)}
+                />
+              )}
+            </li>
+          );
+        })}
       </ul>
-      <EditProviderDialog open={isEditing} onOpenChange={setIsEditing} provider={provider} />
+      {isInUse && (
+        <>
+          <EditProviderDialog open={isEditing} onOpenChange={setIsEditing} provider={provider} />
+          <ModelLimitsEditor
+            open={configured.open}
+            onOpenChange={(open) => setConfigured({ ...configured, open })}
+            provider={provider}
+            modelId={configured.model}
+          />
+        </>
+      )}
     </Card>
   );
 }
 
-function ModelRow({
-  provider,
-  model,
+function ModelActions({
+  isDefault,
+  isSmall,
   canBeChosen,
+  onChoose,
+  onConfigure,
   onRemove,
 }: {
-  provider: ModelProvider;
-  model: string;
+  isDefault: boolean;
+  isSmall: boolean;
   canBeChosen: boolean;
+  onChoose: (slot: Slot) => void;
+  onConfigure: () => void;
   onRemove: () => void;
 }) {
   const { t } = useTranslation("agent");
-  const { state, setDefaultModel, setSmallModel } = useModels();
-  const ref = { providerId: provider.id, model };
-  const fills = (slot: "defaultModel" | "smallModel") =>
-    state[slot]?.providerId === provider.id && state[slot].model === model;
-  const [isDefault, isSmall] = [fills("defaultModel"), fills("smallModel")];
-  const { state: effective } = useEffectiveModels();
-  const [isConfiguring, setIsConfiguring] = useState(false);
-  const hasSettings = Object.hasOwn(provider.modelOptions ?? {}, model);
-  const { contextWindow } = providerModelOptions(
-    (!hasSettings && effective.providers[provider.id]) || provider,
-    model,
-  );
   const disabledReason = !canBeChosen && t("model.slotNeedsEnabled");
-
-  const choose = (set: typeof setDefaultModel, isChosen: boolean) =>
-    orSayWhy(async () => {
-      const { busyAgents } = await set(isChosen ? null : ref);
-      toast.success(t(busyAgents.length > 0 ? "model.slotDeferred" : "model.slotSaved"));
-    });
-
   return (
-    <li className="group/model flex min-h-8 items-center gap-2 rounded-sm px-2 hover:bg-tint/4">
-      <span className="min-w-0 truncate">{model}</span>
-      {contextWindow && (
-        <Badge outline title={t("model.contextWindowLabel")}>
-          {formatContextSize(contextWindow)}
-        </Badge>
-      )}
-      {isDefault && <Badge tone="brand">{t("model.defaultBadge")}</Badge>}
-      {isSmall && <Badge icon={Feather}>{t("model.smallBadge")}</Badge>}
-      <span className="hover-fade ml-auto flex opacity-0 focus-within:opacity-100 group-hover/model:opacity-100">
-        <IconButton
-          icon={Star}
-          size="sm"
-          pressed={isDefault}
-          label={t(isDefault ? "model.unsetDefaultModel" : "model.setDefaultModel")}
-          disabledReason={disabledReason}
-          onClick={() => choose(setDefaultModel, isDefault)}
-        />
-        <IconButton
-          icon={Feather}
-          size="sm"
-          pressed={isSmall}
-          label={t(isSmall ? "model.unsetSmallModel" : "model.setSmallModel")}
-          disabledReason={disabledReason}
-          onClick={() => choose(setSmallModel, isSmall)}
-        />
-        <IconButton
-          icon={SlidersHorizontal}
-          size="sm"
-          label={t("model.configureLimits")}
-          onClick={() => setIsConfiguring(true)}
-        />
-        <IconButton icon={Trash2} size="sm" label={t("model.removeModel")} onClick={onRemove} />
-      </span>
-      <ModelLimitsEditor
-        open={isConfiguring}
-        onOpenChange={setIsConfiguring}
-        provider={provider}
-        modelId={model}
+    <span className="hover-fade ml-auto flex opacity-0 focus-within:opacity-100 group-hover/model:opacity-100">
+      <IconButton
+        icon={Star}
+        pressed={isDefault}
+        label={t(isDefault ? "model.unsetDefaultModel" : "model.setDefaultModel")}
+        disabledReason={disabledReason}
+        onClick={() => onChoose("defaultModel")}
       />
-    </li>
+      <IconButton
+        icon={Feather}
+        pressed={isSmall}
+        label={t(isSmall ? "model.unsetSmallModel" : "model.setSmallModel")}
+        disabledReason={disabledReason}
+        onClick={() => onChoose("smallModel")}
+      />
+      <IconButton icon={SlidersHorizontal} label={t("model.configureLimits")} onClick={onConfigure} />
+      <IconButton icon={Trash2} label={t("model.removeModel")} onClick={onRemove} />
+    </span>
   );
 }
