@@ -4,6 +4,10 @@ import { type FileSystemProvider, FileTooLargeError } from "#service-client/file
 /** More text than this would take the page's whole memory. */
 const MAX_TEXT_BYTES = 50 * 2 ** 20;
 
+/** A large text is decoded piece by piece, and between two slices of that work the page answers. */
+const PIECE_BYTES = 2 ** 18;
+const SLICE_MS = 8;
+
 /** The files of one project's folder, by way of the desktop, which lets nothing out of that folder. */
 export function createWorkspaceFileSystem(
   fs: DesktopFs,
@@ -34,13 +38,15 @@ async function readText(url: string): Promise<string> {
     await answer.body?.cancel();
     throw new FileTooLargeError(size, MAX_TEXT_BYTES);
   }
-  // Taken as a whole, a large text would hold up the page while it is decoded.
+  const bytes = await answer.bytes();
   const decoder = new TextDecoder();
   const pieces: string[] = [];
-  const reader = answer.body?.getReader();
-  for (;;) {
-    const { value, done = true } = (await reader?.read()) ?? {};
-    pieces.push(decoder.decode(value, { stream: !done }));
-    if (done) return pieces.join("");
+  let sliceEnd = performance.now() + SLICE_MS;
+  for (let at = 0; at < bytes.length; at += PIECE_BYTES) {
+    pieces.push(decoder.decode(bytes.subarray(at, at + PIECE_BYTES), { stream: true }));
+    if (performance.now() < sliceEnd) continue;
+    await new Promise((goOn) => setTimeout(goOn));
+    sliceEnd = performance.now() + SLICE_MS;
   }
+  return pieces.join("") + decoder.decode();
 }

@@ -3,6 +3,7 @@ import { Menu as Base } from "@base-ui/react/menu";
 import { Check, ChevronRight } from "lucide-react";
 import { createContext, type ReactElement, type ReactNode, useContext, useEffect, useRef } from "react";
 import { classNames } from "./class-names.ts";
+import { useFloatingPlace } from "./floating-place.ts";
 import { Icon, type IconSource } from "./icon.tsx";
 import { MenuDetails } from "./menu-details.tsx";
 import { SwitchMark } from "./switch-mark.tsx";
@@ -85,7 +86,7 @@ function MenuPanel({
   children: ReactNode;
 }) {
   return (
-    <Base.Portal>
+    <Base.Portal container={useFloatingPlace()}>
       <Base.Positioner
         side={side}
         align={align}

@@ -2,7 +2,7 @@
 import { chmodSync, mkdirSync, rmSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Locator } from "playwright-core";
-import { afterAll, beforeAll, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { findBrowser } from "#shell/chromium/find-browser.ts";
 import { openFilesOf } from "../e2e/files.ts";
 import { type RunningProgram, startProgram } from "../e2e/program.ts";
@@ -49,7 +49,11 @@ const KINDS: Record<string, { good: string | Buffer; shows: string; damaged?: st
   vcf: { good: "##x\n#CHROM\tPOS\n1\t5", shows: "[role=columnheader] >> text=CHROM" },
   fasta: { good: ">reef\nACGT", shows: "text=4 bp" },
   png: { good: Buffer.from(PIXEL, "base64"), shows: "img", damaged: "can't be shown" },
-  pdf: { good: pdfFile(["coral"]), shows: "img[src^=blob]", damaged: "can't be shown" },
+  pdf: {
+    good: pdfFile(["珊瑚", "coral", "coral", "kelp and kelp"]),
+    shows: "img[src^=blob]",
+    damaged: "can't be shown",
+  },
   pdb: { good: ATOM, shows: "iframe:not(.invisible)", damaged: "can't be shown" },
   mvsj: { good: SCENE, shows: "iframe:not(.invisible)", damaged: "not valid JSON" },
   docx: { good: "PK", shows: "text=not supported" },
@@ -114,6 +118,36 @@ test("a picture that is drawn anew is seen anew", async () => {
   writeFileSync(join(folder, "png", "damaged.png"), KINDS.png?.good ?? "");
   await program.page.getByRole("button", { name: "Refresh" }).click();
   await viewer().getByRole("img", { name: "damaged.png" }).waitFor();
+});
+
+test("a PDF is drawn without fonts of its own, searched, and never looks anything up outside", async () => {
+  const { page } = program;
+  const asked: string[] = [];
+  page.on("request", (request) => asked.push(request.url()));
+  await file("pdf").click();
+  await expectIn("good.pdf", "img[src^=blob]");
+  const inkOf = (picture: HTMLImageElement) => {
+    const { width, height } = picture;
+    const canvas = Object.assign(document.createElement("canvas"), { width, height }).getContext("2d");
+    canvas?.drawImage(picture, 0, 0, width, height);
+    const { data } = canvas?.getImageData(0, 0, width, height) ?? { data: [] };
+    return data.some((value, at) => at % 4 === 0 && value < 100 && data[at + 3] === 255);
+  };
+  await expect.poll(() => viewer().locator("img").first().evaluate(inkOf)).toBe(true);
+
+  const pageField = viewer().getByRole("textbox", { name: "Page" });
+  await viewer().getByRole("button", { name: "Search" }).click();
+  await page.keyboard.type("kelp");
+  await page.keyboard.press("Enter");
+  await viewer().getByText("1 / 2").waitFor();
+  await viewer().getByRole("button", { name: "Close", exact: true }).click();
+  await expect.poll(() => pageField.inputValue()).toBe("4");
+  await pageField.fill("1x");
+  await pageField.press("Enter");
+  await expect.poll(() => pageField.inputValue()).toBe("1");
+  expect(
+    asked.filter((url) => !/^(blob:)?http:\/\/([^/]*\.)?(localhost|127\.0\.0\.1)[:/]/.test(url)),
+  ).toEqual([]);
 });
 
 /** A machine without a graphics card draws them only when it is told to, which no user is made to do. */

@@ -1,3 +1,4 @@
+import { ignore, type SearchResult } from "@embedpdf/models";
 import { useScroll } from "@embedpdf/plugin-scroll/react";
 import { useSearch } from "@embedpdf/plugin-search/react";
 import { ChevronDown, ChevronUp, Search, X } from "lucide-react";
@@ -17,8 +18,11 @@ export function PdfSearchBar({ documentId, onClose }: { documentId: string; onCl
   useEffect(() => input.current?.focus(), []);
   useEffect(() => () => search?.stopSearch(), [search]);
 
-  function show(index: number | undefined): void {
-    const result = index === undefined ? undefined : state.results[index];
+  function find(): void {
+    search?.searchAllPages(query).wait(({ results }) => show(results[0]), ignore);
+  }
+
+  function show(result: SearchResult | undefined): void {
     if (!result) return;
     scroll?.scrollToPage({
       pageNumber: result.pageIndex + 1,
@@ -42,7 +46,7 @@ export function PdfSearchBar({ documentId, onClose }: { documentId: string; onCl
         onValueChange={setQuery}
         onKeyDown={(event) => {
           if (event.nativeEvent.isComposing) return;
-          if (event.key === "Enter" && query) search?.searchAllPages(query);
+          if (event.key === "Enter" && query) find();
           if (event.key === "Escape") onClose();
         }}
       />
@@ -57,14 +61,14 @@ export function PdfSearchBar({ documentId, onClose }: { documentId: string; onCl
             size="xs"
             label={t("previousResult")}
             disabled={state.activeResultIndex <= 0}
-            onClick={() => show(search?.previousResult())}
+            onClick={() => show(state.results[search?.previousResult() ?? -1])}
           />
           <IconButton
             icon={ChevronDown}
             size="xs"
             label={t("nextResult")}
             disabled={state.activeResultIndex >= state.total - 1}
-            onClick={() => show(search?.nextResult())}
+            onClick={() => show(state.results[search?.nextResult() ?? -1])}
           />
         </>
       )}

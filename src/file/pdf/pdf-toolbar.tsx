@@ -22,13 +22,13 @@ export function PdfToolbar({ documentId }: PieceProps) {
   const { provides: screen, state } = useFullscreen();
   const [isSearching, setSearching] = useState(false);
   return (
-    <div className="relative shrink-0 border-b">
+    <div className="@container relative shrink-0 border-b">
       <div
         className="flex h-10 items-center gap-1 overflow-x-auto px-2 [scrollbar-width:none]"
         inert={isSearching}
       >
         <Button variant="ghost" size="xs" icon={Search} onClick={() => setSearching(true)}>
-          {t("search")}
+          <span className="@max-sm:sr-only">{t("search")}</span>
         </Button>
         <Separator vertical className="mx-1 my-3" />
         <PdfPageNavigation documentId={documentId} />

@@ -85,7 +85,8 @@ function pluginsFor(url: string) {
     createPluginRegistration(TilingPluginPackage, { tileSize: 768, overlapPx: 2.5, extraRings: 0 }),
     createPluginRegistration(InteractionManagerPluginPackage),
     createPluginRegistration(ScrollPluginPackage),
-    createPluginRegistration(RenderPluginPackage),
+    // Nothing is saved by packing a picture that is shown at once.
+    createPluginRegistration(RenderPluginPackage, { defaultImageType: "image/bmp" }),
     createPluginRegistration(SearchPluginPackage, { flags: [] }),
     createPluginRegistration(SelectionPluginPackage),
     createPluginRegistration(ZoomPluginPackage, { defaultZoomLevel: ZoomMode.FitWidth }),
