@@ -47,7 +47,11 @@ export function ResizableSplit({
       <Panel id="main" {...sizes(mainShare)}>
         {main}
       </Panel>
-      <Separator className={classNames("group/handle w-2 outline-none", !sideVisible && "hidden!")}>
+      {/* Made anew when it shows: what it hasn't seen laid out it can't tell assistive technology. */}
+      <Separator
+        key={String(sideVisible)}
+        className={classNames("group/handle w-2 outline-none", !sideVisible && "hidden!")}
+      >
         <span className="mx-auto block h-full w-0.5 scale-y-95 rounded-full transition-colors duration-100 group-focus-visible/handle:bg-ring group-data-[separator=active]/handle:bg-ring group-data-[separator=hover]/handle:bg-input" />
       </Separator>
       <Panel id="side" {...sizes(sideShare)}>

@@ -6,6 +6,7 @@ import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { openPages, type Pages } from "../app/pages.ts";
 import { prompt, send, turnEnd } from "../e2e/conversation.ts";
+import { seriousFaults } from "../fixtures/accessibility.ts";
 import { scratchFolder } from "../fixtures/service.ts";
 
 const home = scratchFolder();
@@ -135,6 +136,8 @@ test("the panel tells what is to do, who helps, what came out and where it comes
     .getByRole("button", { name: /Surveyor/ })
     .click();
   await viewer().getByRole("article").getByText("Forty sites were counted.").waitFor();
+
+  expect(await seriousFaults(page, "body")).toEqual([]);
 
   await page.setViewportSize({ width: 600, height: 800 });
   await page.keyboard.press("Escape");

@@ -78,6 +78,9 @@ test("whoever begins at the welcome page finds the tabs again in the conversatio
     saved = localStorage.getItem("orvek:file-viewer") ?? "";
   };
   viewer().setActiveConversation("reefs");
+  // What is too large to be kept doesn't take the others along.
+  const diffs = [{ oldText: "", newText: "reef ".repeat(100_000) }];
+  viewer().openDiff([{ path: "b.md", name: "b.md", additions: 1, deletions: 0, diffs }]);
   viewer().openFile("a.md");
   let saved = localStorage.getItem("orvek:file-viewer") ?? "";
   await start();

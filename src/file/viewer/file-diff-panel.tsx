@@ -5,6 +5,8 @@ import { Disclosure, DisclosureChevron, DisclosurePanel, DisclosureTrigger } fro
 import { Icon } from "#ui/icon.tsx";
 import { TruncatedText } from "#ui/truncated-text.tsx";
 import { fileIconFor } from "../file-kinds.ts";
+import { toWorkspaceRelative } from "../workspace-path.ts";
+import { useFileViewerStore } from "./file-viewer-store.ts";
 import type { EditedFileDiff } from "./viewer-target.ts";
 
 /** Changed files with their changes; of several, one is open at first. */
@@ -16,7 +18,8 @@ export function FileDiffPanel({ files, selectedPath }: { files: EditedFileDiff[]
 function ChangedFile({ file, openAtFirst }: { file: EditedFileDiff; openAtFirst: boolean }) {
   const onLineComment = useLineComment();
   const { path, name, additions, deletions, diffs } = file;
-  const folder = path.slice(0, -name.length - 1);
+  const root = useFileViewerStore((state) => state.workspaceRoot);
+  const folder = toWorkspaceRelative(path, root).slice(0, -name.length - 1);
   return (
     <Disclosure defaultOpen={openAtFirst && diffs.length > 0} disabled={diffs.length === 0}>
       <DisclosureTrigger

@@ -59,6 +59,8 @@ type Viewer = ViewerState & ViewerActions;
 
 const MAX_TABS = 8;
 const VERSION = 2;
+/** The window's storage takes five million for everything, and each change of a tab writes all of them. */
+const MAX_SAVED_LETTERS = 200_000;
 
 const EMPTY = {
   tabs: [],
@@ -149,7 +151,8 @@ export const useFileViewerStore = create<Viewer>()(
       partialize: ({ lastRun, ...state }): SavedViewer => {
         const { activeConversationId, tabs, activeTabId, visible, tabsWorkspaceRoot } = state;
         if (lastRun && tabs.length === 0) return lastRun;
-        return { activeConversationId, tabs, activeTabId, visible, tabsWorkspaceRoot };
+        const light = tabs.filter(({ target }) => lettersIn(target) <= MAX_SAVED_LETTERS);
+        return { activeConversationId, tabs: light, activeTabId, visible, tabsWorkspaceRoot };
       },
       migrate: (saved, version) => (version < VERSION ? migrateFileViewerState(saved) : saved) as SavedViewer,
       merge(saved, initial) {
@@ -215,6 +218,15 @@ function replaceViewerTab(
 
 function withTarget(tabs: FileViewerTab[], id: string, target: FileViewerTarget): FileViewerTab[] {
   return tabs.map((tab) => (tab.id === id ? { id, target } : tab));
+}
+
+/** How much text a tab holds that can't be read again from elsewhere. */
+function lettersIn(target: FileViewerTarget): number {
+  if (target.kind === "diff")
+    return target.files
+      .flatMap(({ diffs }) => diffs)
+      .reduce((sum, { oldText, newText }) => sum + oldText.length + newText.length, 0);
+  return "text" in target ? (target.text?.length ?? 0) : 0;
 }
 
 function enterConversation(state: ViewerState, id: string | null): Partial<ViewerState> {
