@@ -18,6 +18,7 @@ export function MultiSelect<Value extends string>({
   onOpenChange,
   placeholder,
   loading = false,
+  loadingText,
   emptyText,
   removeLabel,
   custom = false,
@@ -33,6 +34,8 @@ export function MultiSelect<Value extends string>({
   onOpenChange?: (open: boolean) => void;
   placeholder?: string;
   loading?: boolean;
+  /** Otherwise the kit's word for "Loading" */
+  loadingText?: string;
   /** What the list says when it has nothing to offer */
   emptyText?: string;
   /** Otherwise the kit's word for "Remove" */
@@ -102,7 +105,7 @@ export function MultiSelect<Value extends string>({
           />
         </Base.Chips>
         <Base.Trigger aria-hidden tabIndex={-1} className="shrink-0 text-muted-foreground">
-          <Icon of={ChevronsUpDown} size={14} />
+          {loading ? <Spinner /> : <Icon of={ChevronsUpDown} size={14} />}
         </Base.Trigger>
       </Base.InputGroup>
       <Base.Portal>
@@ -123,7 +126,7 @@ export function MultiSelect<Value extends string>({
             <Base.Empty className="not-empty:px-2 not-empty:py-1.5 text-muted-foreground">
               {loading ? (
                 <span className="flex items-center gap-2">
-                  <Spinner /> {texts.loading}
+                  <Spinner /> {loadingText ?? texts.loading}
                 </span>
               ) : (
                 (emptyText ?? texts.noResults)

@@ -69,6 +69,9 @@ test("one that is added and switched on answers the next prompt, and what it sai
   await page.goto(conversation);
   await page.reload();
   await page.getByText("Hello from afar").waitFor();
+  await page.getByRole("main").getByRole("textbox").fill("say More");
+  await page.keyboard.press("Enter");
+  await page.getByText("This agent no longer exists.").first().waitFor();
 });
 
 test("Claude Code works with the models chosen for it, role by role", async () => {

@@ -229,6 +229,7 @@ function ModelMultiSelect({
       onValueChange={onValueChange}
       onOpenChange={(open) => open && void load()}
       loading={loading}
+      loadingText={`${t("model.fetchModels")}…`}
       placeholder={t("model.modelsPlaceholder")}
       emptyText={t(canFetch ? "model.typeModel" : "model.modelsUnavailable")}
       removeLabel={(model) => t("model.removeSelectedModel", { model })}
