@@ -57,8 +57,8 @@ test("whoever is about to lose a chosen model hears of it, and can leave everyth
 
 test("a model's own settings hold until they are taken back, and a catalogue's only until they are changed", async () => {
   const openSettings = async () => {
-    await page.getByText("practice-large").hover();
-    await button("Model settings").first().click();
+    await provider("Practice").getByRole("button", { name: "Edit" }).focus();
+    await button("Model settings").first().press("Enter");
   };
   const isClosed = () => page.getByRole("dialog").waitFor({ state: "detached" });
   const limits = async () => (await stored()).providers.practice.modelOptions;

@@ -49,6 +49,9 @@ describe("the agents that ship", () => {
     const files = found.flatMap(({ command, args }) => [command, ...args]).filter((word) => word !== "acp");
     expect(files.filter((file) => !existsSync(file))).toEqual([]);
     expect(found[1]?.env).toMatchObject({ RUN_AS_SCRIPT: "1", CLAUDE_CODE_EXECUTABLE: process.execPath });
+    // The others can answer a user who has set up no model.
+    const needModel = registry.resolveBuiltinAgents(found, home, true).filter((agent) => agent.envStrategy);
+    expect(needModel.map(({ id }) => id)).toEqual(["opencode", "claude-code", "pi"]);
   });
 
   test("are left out of a package that lacks them, and the log names the first missing file", () => {

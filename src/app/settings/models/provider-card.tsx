@@ -11,6 +11,7 @@ import { Card } from "#ui/card.tsx";
 import { IconButton } from "#ui/icon-button.tsx";
 import { Switch } from "#ui/switch.tsx";
 import { toast } from "#ui/toast.tsx";
+import { TruncatedText } from "#ui/truncated-text.tsx";
 import { orSayWhy } from "../or-say-why.ts";
 import { EditProviderDialog } from "./edit-provider-dialog.tsx";
 import { ModelLimitsEditor } from "./model-limits-editor.tsx";
@@ -76,9 +77,10 @@ export function ProviderCard({ provider }: { provider: ModelProvider }) {
         <ProviderIcon name={name} baseUrl={baseUrl} />
         <div className="min-w-0 flex-1">
           <h2 className="truncate font-medium">{name}</h2>
-          <p className="truncate text-muted-foreground text-xs">
-            {baseUrl} · {t(PROTOCOL_LABELS[providerProtocol(provider)])}
-          </p>
+          <TruncatedText className="block text-muted-foreground text-xs">
+            {t("model.baseUrl")}: {baseUrl} · {t("model.protocol")}:{" "}
+            {t(PROTOCOL_LABELS[providerProtocol(provider)])}
+          </TruncatedText>
         </div>
         <Button size="sm" variant="ghost" onClick={() => setIsEditing(true)}>
           {t("model.edit")}
@@ -97,7 +99,7 @@ export function ProviderCard({ provider }: { provider: ModelProvider }) {
               key={model}
               className="group/model flex min-h-8 items-center gap-2 rounded-sm px-2 hover:bg-tint/4"
             >
-              <span className="min-w-0 truncate">{model}</span>
+              <TruncatedText>{model}</TruncatedText>
               {contextWindow && (
                 <Badge outline title={t("model.contextWindowLabel")}>
                   {formatContextSize(contextWindow)}
