@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { BIO_TABLE_FORMATS, parseDelimitedTable } from "#file/preview/delimited-table.ts";
 import { parseFasta } from "#file/preview/fasta.ts";
 import type { SlicedWork } from "#file/preview/in-slices.ts";
+import { markdownSections } from "#file/preview/markdown-sections.ts";
 import { rewriteMolViewSpecUrls } from "#file/structure/scene-addresses.ts";
 
 function finish<Result>(work: SlicedWork<Result>): Result {
@@ -46,6 +47,19 @@ test("sequences are read, and told by their letters", () => {
     ],
   });
   expect(finish(parseFasta(">p\nMKV")).kind).toBe("protein");
+});
+
+test("a long page is cut only where its pieces mean the same by themselves", () => {
+  const code = `\`\`\`\`ts\n${"const a = 1;\n\n".repeat(500)}\`\`\`\nstill code\n\n\`\`\`\`\n\n`;
+  const list = "- one\n\n  more of it\n\n".repeat(300);
+  const text = `# Reefs\n\n${code}${list}See [that][map].\n\n${"Corals.\n\n".repeat(600)}[map]: https://reef.test`;
+  const sections = markdownSections(text);
+  const definition = "\n\n[map]: https://reef.test";
+  expect(sections.every((section) => section.endsWith(definition))).toBe(true);
+  expect(sections.map((section) => section.slice(0, -definition.length)).join("")).toBe(`${text}\n`);
+  expect(sections.length).toBeGreaterThan(5);
+  expect(sections[0]).toContain(code);
+  expect(sections.filter((section) => /^\s/.test(section))).toEqual([]);
 });
 
 test("a scene finds the files that lie beside it", () => {

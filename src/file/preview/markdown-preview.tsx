@@ -2,7 +2,9 @@ import type { MouseEvent, ReactNode } from "react";
 import { ExternalLink } from "#rich-text/markdown/external-link.tsx";
 import { Markdown, type MarkdownComponents } from "#rich-text/markdown/markdown.tsx";
 import { useAppConfig } from "#service-client/app-config.tsx";
+import { VirtualRows } from "#ui/virtual-rows.tsx";
 import { useFileViewerStore } from "../viewer/file-viewer-store.ts";
+import { markdownSections } from "./markdown-sections.ts";
 import type { PreviewProps } from "./preview-props.ts";
 import { Following, TextPreview } from "./text-preview.tsx";
 
@@ -10,7 +12,28 @@ export function MarkdownPreview(props: PreviewProps) {
   return <TextPreview {...props} draw={drawMarkdown} />;
 }
 
+/** Beyond this, only the sections near the screen are drawn. */
+const LONG_PAGE_LETTERS = 20_000;
+/** A guess that serves until a section has been drawn. */
+const LETTERS_PER_PX = 4;
+
 function drawMarkdown(text: string, { growing }: { growing: boolean }): ReactNode {
+  if (text.length > LONG_PAGE_LETTERS && !growing)
+    return (
+      <VirtualRows
+        rows={markdownSections(text)}
+        rowKey={(_, index) => index}
+        rowHeight={(section) => section.length / LETTERS_PER_PX}
+        overscan={1}
+        className="flex-1 py-4"
+      >
+        {(section) => (
+          <div className="px-6 pb-3">
+            <Page text={section} growing={false} />
+          </div>
+        )}
+      </VirtualRows>
+    );
   return (
     <Following growing={growing} className="px-6 py-4">
       <Page text={text} growing={growing} />

@@ -9,7 +9,7 @@ const ROWS_PER_BLOCK = 10;
 const NUMBER_WIDTH_PX = 56;
 const LETTER_WIDTH_PX = 7;
 /** Headers are bold, and often capitals. */
-const HEADER_LETTER = 1.3;
+const HEADER_LETTER = 1.5;
 const CELL_PADDING_PX = 16;
 const MIN_COLUMN_PX = 64;
 const MAX_COLUMN_PX = 320;
