@@ -18,6 +18,7 @@ export default defineConfig({
   // The program serves the pages at an address of its own, so they name their files relative to themselves.
   base: "./",
   plugins: [react(), tailwind(), libraryFiles(), noNodeCrypto()],
+  worker: { format: "es" },
   build: {
     outDir: "../../dist/renderer",
     emptyOutDir: true,

@@ -1,8 +1,8 @@
 import { Check, Copy } from "lucide-react";
-import { type ReactNode, Suspense } from "react";
+import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { Button } from "#ui/button.tsx";
-import { CODE_ROW_HEIGHT_PX, type CodeSize, CodeView } from "./code-view.tsx";
+import { type CodeSize, CodeView } from "./code-view.tsx";
 import { useHighlightNotify } from "./highlight-settings.tsx";
 import { useCopy } from "./use-copy.ts";
 
@@ -21,9 +21,7 @@ interface CodeCardProps {
 export function CodeCard({ language, code, size = "default", textGrowing, actions }: CodeCardProps) {
   return (
     <CodeFrame language={language} code={code} actions={actions}>
-      <Suspense fallback={<CodeSkeleton code={code} size={size} />}>
-        <CodeView language={language} code={code} size={size} textGrowing={textGrowing} />
-      </Suspense>
+      <CodeView language={language} code={code} size={size} textGrowing={textGrowing} />
     </CodeFrame>
   );
 }
@@ -72,25 +70,5 @@ function CodeActionLink({ code }: { code: string }) {
     >
       {copied ? t("copySuccess") : t("copyCode")}
     </Button>
-  );
-}
-
-const SKELETON_LINES = 16;
-
-export function CodeSkeleton({ code, size = "default" }: { code: string; size?: CodeSize }) {
-  const lines = code.trimEnd().split("\n").slice(0, SKELETON_LINES);
-  return (
-    <div className="px-3 font-mono text-xs" aria-hidden>
-      {lines.map((line, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a line is its number
-        <div key={index} className="flex items-center gap-3" style={{ height: CODE_ROW_HEIGHT_PX[size] }}>
-          <span className="h-2 w-[2ch] rounded-full bg-tint/7" />
-          <span
-            className="h-2 max-w-full rounded-full bg-tint/7"
-            style={{ width: `${Math.min(60, Math.max(4, line.length))}ch` }}
-          />
-        </div>
-      ))}
-    </div>
   );
 }

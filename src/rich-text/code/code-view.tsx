@@ -1,9 +1,8 @@
 import { memo, useMemo } from "react";
-import type { CodeLineTokens } from "./code-tokens.ts";
+import type { CodeColorScheme, CodeLineTokens } from "./colour-messages.ts";
 import { displayWidth } from "./display-width.ts";
-import type { CodeColorScheme } from "./highlighter.ts";
-import { ColouredRows, RowBlock, rowsPerBlock } from "./row-block.tsx";
-import { useLineTokens } from "./sliced-tokens.ts";
+import { useLineTokens } from "./line-tokens.ts";
+import { ColouredRows, type RowBlock, RowBlocks, rowsPerBlock } from "./row-block.tsx";
 
 export type CodeSize = "default" | "compact";
 
@@ -26,55 +25,58 @@ export interface CodeViewProps {
   colorScheme?: CodeColorScheme;
 }
 
-/** Numbered, coloured lines, however many. Waits (suspends) while their language loads. */
+/** Numbered lines, however many. They are there at once, and get their colours a moment later. */
 export function CodeView({ language, code, size = "default", textGrowing, colorScheme }: CodeViewProps) {
   const lines = useMemo(() => codeLines(code), [code]);
   const tokens = useLineTokens(language, lines, { textGrowing, colorScheme });
   const gutterChars = Math.max(2, String(lines.length).length);
   const rowHeight = CODE_ROW_HEIGHT_PX[size];
   const perBlock = rowsPerBlock(lines.length, Math.ceil(AREA_HEIGHT_PX / rowHeight));
-  const rows = (start: number) => (lineTokens: (index: number) => CodeLineTokens | undefined) =>
-    lines.slice(start, start + perBlock).map((text, index) => (
-      <CodeLine
-        // biome-ignore lint/suspicious/noArrayIndexKey: a line is its number
-        key={start + index}
-        tokens={lineTokens(start + index)}
-        text={text}
-        lineNumber={start + index + 1}
-        gutterChars={gutterChars}
-      />
-    ));
+  const isLong = lines.length > perBlock;
   // Blocks that the page skips have no width, so the widest line is told; else the sideways scroll would jump.
-  const widest = useMemo(() => (lines.length > perBlock ? widestOf(lines) : 0), [lines, perBlock]);
-  if (lines.length <= perBlock) {
-    return (
-      <div className={CODE_TEXT_CLASS[size]}>
-        <ColouredRows tokens={tokens} endLine={lines.length}>
-          {rows(0)}
-        </ColouredRows>
-      </div>
-    );
-  }
-
-  const blocks = [];
-  for (let start = 0; start < lines.length; start += perBlock) {
-    const end = Math.min(start + perBlock, lines.length);
-    blocks.push(
-      <RowBlock
-        key={start}
-        heightPx={(end - start) * rowHeight}
-        text={lines.slice(start, end).join("\n")}
-        tokens={tokens}
-        endLine={end}
-        atOnce={lines.length <= MANY_LINES || start <= perBlock}
-      >
-        {rows(start)}
-      </RowBlock>,
-    );
-  }
+  const widest = useMemo(() => (isLong ? widestOf(lines) : 0), [lines, isLong]);
+  const blocks = useMemo(() => {
+    const all: RowBlock[] = [];
+    for (let start = 0; start < lines.length; start += perBlock) {
+      const own = lines.slice(start, start + perBlock);
+      all.push({
+        heightPx: own.length * rowHeight,
+        text: () => own.join("\n"),
+        endLine: start + own.length,
+        draw: (lineTokens) =>
+          own.map((text, index) => (
+            <CodeLine
+              // biome-ignore lint/suspicious/noArrayIndexKey: a line is its number
+              key={index}
+              tokens={lineTokens(start + index)}
+              text={text}
+              lineNumber={start + index + 1}
+              gutterChars={gutterChars}
+            />
+          )),
+      });
+    }
+    return all;
+  }, [lines, perBlock, rowHeight, gutterChars]);
+  const [first] = blocks;
   return (
-    <div className={CODE_TEXT_CLASS[size]} style={{ minWidth: `calc(${widest + gutterChars}ch + 2.75rem)` }}>
-      {blocks}
+    <div
+      className={CODE_TEXT_CLASS[size]}
+      style={isLong ? { minWidth: `calc(${widest + gutterChars}ch + 2.75rem)` } : undefined}
+    >
+      {isLong ? (
+        <RowBlocks
+          blocks={blocks}
+          tokens={tokens}
+          nearAtFirst={lines.length <= MANY_LINES ? blocks.length : 1}
+        />
+      ) : (
+        first && (
+          <ColouredRows tokens={tokens} endLine={first.endLine}>
+            {first.draw}
+          </ColouredRows>
+        )
+      )}
     </div>
   );
 }
@@ -115,17 +117,17 @@ export const CodeLine = memo(function CodeLine({ tokens, text, lineNumber, gutte
       >
         {lineNumber}
       </span>
-      <TokenText tokens={tokens ?? [{ content: text }]} />
+      <TokenText tokens={tokens} text={text} />
     </div>
   );
 });
 
-export function TokenText({ tokens }: { tokens: CodeLineTokens }) {
+export function TokenText({ tokens = [], text }: { tokens?: CodeLineTokens; text: string }) {
   return (
     <span data-code-tokens className="whitespace-pre pr-3 [tab-size:4]">
       {/* Without it the line would be missing from a copied selection. */}
-      {tokens.every((token) => token.content === "") && "\n"}
-      {tokens.map((token, index) => (
+      {text === "" && "\n"}
+      {fitted(tokens, text).map((token, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: tokens have no identity beyond their place
         <span key={index} style={token.color ? { color: token.color } : undefined}>
           {token.content}
@@ -133,4 +135,14 @@ export function TokenText({ tokens }: { tokens: CodeLineTokens }) {
       ))}
     </span>
   );
+}
+
+/** A line that has just changed keeps the colours of what is still the same. */
+function fitted(tokens: CodeLineTokens, text: string): CodeLineTokens {
+  let end = 0;
+  for (const [index, { content }] of tokens.entries()) {
+    if (!text.startsWith(content, end)) return [...tokens.slice(0, index), { content: text.slice(end) }];
+    end += content.length;
+  }
+  return end === text.length ? tokens : [...tokens, { content: text.slice(end) }];
 }

@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, use } from "react";
-import type { CodeColorScheme } from "./highlighter.ts";
+import type { CodeColorScheme } from "./colour-messages.ts";
 
 /** Tells the reader how a small action ended, for instance copying. */
 export interface HighlightNotify {

@@ -1,42 +1,111 @@
-import { type ReactNode, type RefObject, useEffect, useRef, useState, useSyncExternalStore } from "react";
-import type { CodeLineTokens } from "./code-tokens.ts";
-import type { LineTokens } from "./sliced-tokens.ts";
+import {
+  memo,
+  type ReactNode,
+  type RefObject,
+  startTransition,
+  useCallback,
+  useEffect,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from "react";
+import type { CodeLineTokens } from "./colour-messages.ts";
+import type { LineTokens } from "./line-tokens.ts";
+
+/** Some rows of a long text that are drawn together. */
+export interface RowBlock {
+  heightPx: number;
+  /** What its rows say. */
+  text(): string;
+  /** The line behind its last one. */
+  endLine: number;
+  draw(lineTokens: (index: number) => CodeLineTokens | undefined): ReactNode;
+}
 
 /** A text of many thousand lines has larger blocks, since each costs something even where nobody looks. */
 export function rowsPerBlock(rows: number, usual: number): number {
   return rows > 2000 ? usual * 6 : usual;
 }
 
-interface RowBlockProps {
-  heightPx: number;
-  /** What its rows say. */
-  text: string;
+const BLOCKS_AT_ONCE = 12;
+
+/** Gives the page time for other things between its parts. Hand it the same blocks as long as the text is the same. */
+export function RowBlocks({
+  blocks,
+  tokens,
+  nearAtFirst,
+}: {
+  blocks: readonly RowBlock[];
   tokens: LineTokens;
-  /** The line behind its last one. */
-  endLine: number;
-  /** Needn't wait until it comes near the screen. */
-  atOnce: boolean;
-  children: (lineTokens: (index: number) => CodeLineTokens | undefined) => ReactNode;
+  /** How many blocks needn't wait until they come near the screen. */
+  nearAtFirst: number;
+}) {
+  const [drawn, setDrawn] = useState(BLOCKS_AT_ONCE);
+  useEffect(() => {
+    if (drawn < blocks.length) startTransition(() => setDrawn(drawn + BLOCKS_AT_ONCE));
+  }, [drawn, blocks]);
+  const parts = [];
+  for (let start = 0; start < blocks.length; start += BLOCKS_AT_ONCE) {
+    parts.push(
+      <Part
+        key={start}
+        blocks={blocks}
+        start={start}
+        tokens={tokens}
+        nearAtFirst={nearAtFirst}
+        isDrawn={start < drawn}
+      />,
+    );
+  }
+  return parts;
 }
 
+const Part = memo(function Part({
+  blocks,
+  start,
+  isDrawn,
+  tokens,
+  nearAtFirst,
+}: {
+  blocks: readonly RowBlock[];
+  start: number;
+  isDrawn: boolean;
+  tokens: LineTokens;
+  nearAtFirst: number;
+}) {
+  const own = blocks.slice(start, start + BLOCKS_AT_ONCE);
+  if (!isDrawn) return <div style={{ height: own.reduce((sum, block) => sum + block.heightPx, 0) }} />;
+  return own.map((block, index) => (
+    <DrawnBlock
+      // biome-ignore lint/suspicious/noArrayIndexKey: a block is its place
+      key={index}
+      block={block}
+      tokens={tokens}
+      atOnce={start + index < nearAtFirst}
+    />
+  ));
+});
+
 /**
- * Some rows of a long text. Until they come near the screen they are bare text: found, marked and copied like the
- * others, and nearly free.
+ * Until it comes near the screen a block is bare text: found, marked and copied like the others, and nearly free.
  */
-export function RowBlock({ heightPx, text, atOnce, ...rows }: RowBlockProps) {
-  const block = useRef<HTMLDivElement>(null);
-  const isNear = useWasNearScreen(block, atOnce);
+function DrawnBlock({ block, tokens, atOnce }: { block: RowBlock; tokens: LineTokens; atOnce: boolean }) {
+  const element = useRef<HTMLDivElement>(null);
+  const isNear = useWasNearScreen(element, atOnce);
+  const { heightPx } = block;
   return (
     <div
-      ref={block}
+      ref={element}
       className="[content-visibility:auto]"
       style={{ containIntrinsicHeight: `auto ${heightPx}px` }}
     >
       {isNear ? (
-        <ColouredRows {...rows} />
+        <ColouredRows tokens={tokens} endLine={block.endLine}>
+          {block.draw}
+        </ColouredRows>
       ) : (
         <div className="overflow-hidden whitespace-pre" style={{ height: heightPx }}>
-          {text}
+          {block.text()}
         </div>
       )}
     </div>
@@ -48,8 +117,14 @@ export function ColouredRows({
   tokens,
   endLine,
   children,
-}: Pick<RowBlockProps, "tokens" | "endLine" | "children">) {
-  useSyncExternalStore(tokens.subscribe, () => tokens.count >= endLine);
+}: {
+  tokens: LineTokens;
+  endLine: number;
+  children: RowBlock["draw"];
+}) {
+  const subscribe = useCallback((listener: () => void) => tokens.subscribe(listener), [tokens]);
+  // Colours come from the first line on, so the last one's tell of all.
+  useSyncExternalStore(subscribe, () => tokens.line(endLine - 1));
   useEffect(() => tokens.want(endLine), [tokens, endLine]);
   return children((index) => tokens.line(index));
 }

@@ -1,15 +1,15 @@
 import { MessageSquarePlus } from "lucide-react";
-import { Fragment, type ReactNode, Suspense, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { createContext, use, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Button } from "#ui/button.tsx";
 import { classNames } from "#ui/class-names.ts";
 import { Disclosure, DisclosureChevron, DisclosurePanel, DisclosureTrigger } from "#ui/disclosure.tsx";
 import { Icon } from "#ui/icon.tsx";
-import type { CodeLineTokens } from "../code/code-tokens.ts";
 import { CODE_TEXT_CLASS, drawableLine, LONGEST_DRAWN_LINE, TokenText } from "../code/code-view.tsx";
+import type { CodeLineTokens } from "../code/colour-messages.ts";
 import { displayWidth } from "../code/display-width.ts";
-import { RowBlock, rowsPerBlock } from "../code/row-block.tsx";
-import { type LineTokens, NO_TOKENS, useLineTokens } from "../code/sliced-tokens.ts";
+import { useLineTokens } from "../code/line-tokens.ts";
+import { type RowBlock, RowBlocks, rowsPerBlock } from "../code/row-block.tsx";
 import { pathName } from "../path-name.ts";
 import {
   buildDiffRows,
@@ -89,25 +89,13 @@ export function DiffCard({
     if (textGrowing && scroller.current) scroller.current.scrollTop = scroller.current.scrollHeight;
   }, [textGrowing, folded]);
 
-  // Kept here, since the lines are drawn anew when their colours come.
-  const [commented, setCommented] = useState<string>();
-  const body = {
-    rows: folded,
-    isNumbered: firstLine !== null,
-    path,
-    onExpand: expand,
-    onLineComment,
-    commented,
-    setCommented,
-  };
+  const body = { rows: folded, isNumbered: firstLine !== null, path, onExpand: expand, onLineComment };
   const content = (
     <div
       ref={scroller}
       className={classNames("@container overflow-auto py-1", !whole && (short ? "max-h-56" : "max-h-80"))}
     >
-      <Suspense fallback={<DiffBody {...body} />}>
-        <ColouredDiffBody {...body} language={language} textGrowing={textGrowing} />
-      </Suspense>
+      <DiffBody {...body} language={language} textGrowing={textGrowing} />
     </div>
   );
   const frame = "shrink-0 overflow-hidden rounded-lg border bg-code";
@@ -150,24 +138,8 @@ interface DiffBodyProps {
   path?: string;
   onExpand(gap: DiffGap, direction: "top" | "bottom" | "all"): void;
   onLineComment?: TakeLineComment;
-  /** The key of the line on which the reader is writing a comment. */
-  commented: string | undefined;
-  setCommented(line: string | undefined): void;
-  /** By the place of a line among the lines. */
-  tokens?: LineTokens;
-}
-
-function ColouredDiffBody({
-  language,
-  textGrowing,
-  ...body
-}: DiffBodyProps & { language: string; textGrowing?: boolean }) {
-  const { rows } = body;
-  const lines = useMemo(
-    () => rows.flatMap((row) => (row.kind === "line" ? [drawableLine(row.content)] : [])),
-    [rows],
-  );
-  return <DiffBody {...body} tokens={useLineTokens(language, lines, { textGrowing })} />;
+  language: string;
+  textGrowing?: boolean;
 }
 
 const SIGNS = {
@@ -182,64 +154,57 @@ const MANY_ROWS = 200;
 const LINE_HEIGHT_PX = 20;
 const GAP_HEIGHT_PX = 24;
 
-export function DiffBody({
-  rows,
-  isNumbered,
-  path = "",
-  onExpand,
-  onLineComment,
-  commented,
-  setCommented,
-  tokens = NO_TOKENS,
-}: DiffBodyProps) {
-  const blocks = [];
+/** What the rows need of the card around them. */
+const BodyContext = createContext<
+  Pick<DiffBodyProps, "isNumbered" | "path" | "onExpand" | "onLineComment"> & {
+    /** The key of the line whose comment is being written. */
+    commented?: string;
+    setCommented(key?: string): void;
+  }
+>({ isNumbered: true, onExpand() {}, setCommented() {} });
+
+function blocksOf(rows: DiffBodyProps["rows"]): RowBlock[] {
+  const blocks: RowBlock[] = [];
   const perBlock = rowsPerBlock(rows.length, ROWS_PER_BLOCK);
-  let firstLine = 0;
+  let endLine = 0;
   for (let start = 0; start < rows.length; start += perBlock) {
     const block = rows.slice(start, start + perBlock);
     const lines = block.filter((row) => row.kind === "line");
-    const blockStart = firstLine;
-    firstLine += lines.length;
-    blocks.push(
-      <RowBlock
-        key={start}
-        heightPx={lines.length * LINE_HEIGHT_PX + (block.length - lines.length) * GAP_HEIGHT_PX}
-        text={lines.map((row) => drawableLine(row.content)).join("\n")}
-        tokens={tokens}
-        endLine={firstLine}
-        atOnce={rows.length <= MANY_ROWS || start <= ROWS_PER_BLOCK}
-      >
-        {(lineTokens) => {
-          let line = blockStart;
-          return block.map((row) => {
-            if (row.kind === "gap") return <GapRow key={`gap-${row.key}`} gap={row} onExpand={onExpand} />;
-            const key = `line-${row.oldLine ?? "x"}-${row.newLine ?? "x"}`;
-            const side = row.sign === "del" ? "old" : "new";
-            const number = side === "old" ? row.oldLine : row.newLine;
-            const canComment = onLineComment && isNumbered && number !== undefined;
-            const isCommented = key === commented;
-            return (
-              <Fragment key={key}>
-                <LineRow row={row} isNumbered={isNumbered} tokens={lineTokens(line++)}>
-                  {canComment && (
-                    <CommentButton onClick={() => setCommented(isCommented ? undefined : key)} />
-                  )}
-                </LineRow>
-                {canComment && isCommented && (
-                  <LineCommentEditor
-                    onClose={() => setCommented(undefined)}
-                    onAdd={(comment) =>
-                      onLineComment({ path, side, line: number, content: row.content, comment })
-                    }
-                  />
-                )}
-              </Fragment>
-            );
-          });
-        }}
-      </RowBlock>,
-    );
+    const firstLine = endLine;
+    endLine += lines.length;
+    blocks.push({
+      heightPx: lines.length * LINE_HEIGHT_PX + (block.length - lines.length) * GAP_HEIGHT_PX,
+      text: () => lines.map((row) => drawableLine(row.content)).join("\n"),
+      endLine,
+      draw(lineTokens) {
+        let line = firstLine;
+        return block.map((row) => {
+          if (row.kind === "gap") return <GapRow key={`gap-${row.key}`} gap={row} />;
+          const key = `line-${row.oldLine ?? "x"}-${row.newLine ?? "x"}`;
+          return <LineRow key={key} id={key} row={row} tokens={lineTokens(line++)} />;
+        });
+      },
+    });
   }
+  return blocks;
+}
+
+export function DiffBody({
+  rows,
+  isNumbered,
+  path,
+  onExpand,
+  onLineComment,
+  language,
+  textGrowing,
+}: DiffBodyProps) {
+  const texts = useMemo(
+    () => rows.flatMap((row) => (row.kind === "line" ? [drawableLine(row.content)] : [])),
+    [rows],
+  );
+  const tokens = useLineTokens(language, texts, { textGrowing });
+  const [commented, setCommented] = useState<string>();
+  const blocks = useMemo(() => blocksOf(rows), [rows]);
   const widest = useMemo(
     () => rows.reduce((most, row) => Math.max(most, row.kind === "line" ? displayWidth(row.content) : 0), 0),
     [rows],
@@ -250,40 +215,47 @@ export function DiffBody({
       // Blocks that the page skips have no width of their own.
       style={{ minWidth: `max(100%, calc(${Math.min(widest, LONGEST_DRAWN_LINE)}ch + 7.5rem))` }}
     >
-      {blocks}
+      <BodyContext value={{ isNumbered, path, onExpand, onLineComment, commented, setCommented }}>
+        <RowBlocks
+          blocks={blocks}
+          tokens={tokens}
+          nearAtFirst={rows.length <= MANY_ROWS ? blocks.length : 1}
+        />
+      </BodyContext>
     </div>
   );
 }
 
-function LineRow({
-  row,
-  isNumbered,
-  tokens = [{ content: drawableLine(row.content) }],
-  children,
-}: {
-  row: DiffRow;
-  isNumbered: boolean;
-  tokens?: CodeLineTokens;
-  /** Stands in the column of the signs. */
-  children?: ReactNode;
-}) {
+function LineRow({ id, row, tokens }: { id: string; row: DiffRow; tokens?: CodeLineTokens }) {
+  const { isNumbered, path = "", onLineComment, commented, setCommented } = use(BodyContext);
   const { mark, row: ground, gutter } = SIGNS[row.sign];
+  const side = row.sign === "del" ? "old" : "new";
+  const line = side === "old" ? row.oldLine : row.newLine;
+  const canComment = onLineComment && isNumbered && line !== undefined;
   return (
-    <div className={classNames("group/line flex h-5", ground)}>
-      <span className={classNames("sticky left-0 flex shrink-0 select-none bg-code", gutter)}>
-        <span className={classNames("flex", ground)} aria-hidden>
-          {isNumbered && (
-            <>
-              <span className="w-9 text-right">{row.oldLine}</span>
-              <span className="w-9 text-right">{row.newLine}</span>
-            </>
-          )}
-          <span className="w-6 text-center">{mark}</span>
+    <>
+      <div className={classNames("group/line flex h-5", ground)}>
+        <span className={classNames("sticky left-0 flex shrink-0 select-none bg-code", gutter)}>
+          <span className={classNames("flex", ground)} aria-hidden>
+            {isNumbered && (
+              <>
+                <span className="w-9 text-right">{row.oldLine}</span>
+                <span className="w-9 text-right">{row.newLine}</span>
+              </>
+            )}
+            <span className="w-6 text-center">{mark}</span>
+          </span>
+          {canComment && <CommentButton onClick={() => setCommented(id === commented ? undefined : id)} />}
         </span>
-        {children}
-      </span>
-      <TokenText tokens={tokens} />
-    </div>
+        <TokenText tokens={tokens} text={drawableLine(row.content)} />
+      </div>
+      {canComment && id === commented && (
+        <LineCommentEditor
+          onClose={() => setCommented(undefined)}
+          onAdd={(comment) => onLineComment({ path, side, line, content: row.content, comment })}
+        />
+      )}
+    </>
   );
 }
 
@@ -304,7 +276,8 @@ function CommentButton({ onClick }: { onClick(): void }) {
   );
 }
 
-function GapRow({ gap, onExpand }: { gap: DiffGap; onExpand: DiffBodyProps["onExpand"] }) {
+function GapRow({ gap }: { gap: DiffGap }) {
+  const { onExpand } = use(BodyContext);
   const { t } = useTranslation("markdown");
   const choices =
     gap.count > DIFF_EXPAND_STEP

@@ -16,24 +16,25 @@ export function splitIntoBlocks(tokens: Token[]): Token[][] {
   return blocks;
 }
 
-/** Two blocks with the same fingerprint look the same. */
-export function blockFingerprint(tokens: Token[]): string {
-  let fingerprint = "";
-  for (const token of tokens) {
-    const fields = [
-      token.type,
-      token.tag,
-      token.nesting,
-      token.info,
-      token.markup,
-      token.content,
-      token.attrs ? JSON.stringify(token.attrs) : "",
-      token.meta ? JSON.stringify(token.meta) : "",
-      token.hidden ? "1" : "0",
-      token.map?.join(",") ?? "",
-    ];
-    fingerprint += `${fields.join("\u0001")}\u0002`;
-    if (token.children) fingerprint += blockFingerprint(token.children);
-  }
-  return fingerprint;
+const FIELDS = ["type", "tag", "nesting", "info", "markup", "content", "hidden"] as const;
+
+/** Whether two blocks look the same. Each piece of a growing text asks this of all of them. */
+export function isSameBlock(one: Token[], other: Token[]): boolean {
+  return (
+    one.length === other.length &&
+    one.every((token, index) => {
+      const twin = other[index] as Token;
+      return (
+        FIELDS.every((field) => token[field] === twin[field]) &&
+        isSameRecord(token.attrs, twin.attrs) &&
+        isSameRecord(token.meta, twin.meta) &&
+        isSameRecord(token.map, twin.map) &&
+        isSameBlock(token.children ?? [], twin.children ?? [])
+      );
+    })
+  );
+}
+
+function isSameRecord(one: unknown, other: unknown): boolean {
+  return one === other || JSON.stringify(one) === JSON.stringify(other);
 }

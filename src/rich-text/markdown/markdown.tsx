@@ -1,14 +1,15 @@
 import type { MarkdownIt, Token } from "markdown-it";
 import { type ComponentType, memo, type ReactNode, useMemo } from "react";
 import { CodeCard } from "../code/code-card.tsx";
+import type { CodeColorScheme } from "../code/colour-messages.ts";
 import { type HighlightNotify, HighlightSettingsProvider } from "../code/highlight-settings.tsx";
-import type { CodeColorScheme } from "../code/highlighter.ts";
 import { DiagramCard } from "../libraries/diagram.tsx";
 import { FormulaBlock, InlineFormula } from "../libraries/formula.tsx";
 import type { MarkdownFeatures } from "./app-tokens.ts";
-import { blockFingerprint, splitIntoBlocks } from "./blocks.ts";
+import { isSameBlock, splitIntoBlocks } from "./blocks.ts";
 import { COMPACT_ELEMENT_CLASSES, ELEMENT_CLASSES, ROOT_CLASSES } from "./element-classes.ts";
 import { ExternalLink } from "./external-link.tsx";
+import { parseMarkdown } from "./long-fences.ts";
 import { GROWTH_DOT, getMarkdownParser, type MarkdownOptions } from "./parser.ts";
 import { Picture } from "./picture.tsx";
 import { type HtmlTagComponents, renderMarkdownTokens, type TokenRenderer } from "./render-tokens.tsx";
@@ -66,7 +67,7 @@ export const Markdown = memo(function Markdown({
     () => createMarkdownRenderer({ parser, components, size, textGrowing, remoteDistBaseUrl }),
     [parser, components, size, textGrowing, remoteDistBaseUrl],
   );
-  const tokens = useMemo(() => parser.parse(text, { textGrowing }), [parser, text, textGrowing]);
+  const tokens = useMemo(() => parseMarkdown(parser, text, { textGrowing }), [parser, text, textGrowing]);
   return (
     <HighlightSettingsProvider notify={notify} colorScheme={colorScheme}>
       <div className={`${ROOT_CLASSES[size]} ${className}`}>
@@ -76,7 +77,6 @@ export const Markdown = memo(function Markdown({
                 // biome-ignore lint/suspicious/noArrayIndexKey: a block of growing text keeps its place
                 key={index}
                 tokens={block}
-                fingerprint={blockFingerprint(block)}
                 render={render}
               />
             ))
@@ -90,13 +90,12 @@ type MarkdownRenderer = (tokens: Token[]) => ReactNode[];
 
 interface MarkdownBlockProps {
   tokens: Token[];
-  fingerprint: string;
   render: MarkdownRenderer;
 }
 
 const MarkdownBlock = memo(
   ({ tokens, render }: MarkdownBlockProps) => render(tokens),
-  (before, after) => before.fingerprint === after.fingerprint && before.render === after.render,
+  (before, after) => before.render === after.render && isSameBlock(before.tokens, after.tokens),
 );
 
 const HTML_TAGS: HtmlTagComponents = { a: ExternalLink, table: ScrollableTable };

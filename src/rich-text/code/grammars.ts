@@ -1,9 +1,4 @@
-/** The one syntax highlighter of the pages. Engine, themes and grammars are fetched when code first needs them. */
-import type { HighlighterCore, LanguageRegistration } from "shiki/core";
-
-export type CodeColorScheme = "light" | "dark";
-
-export const CODE_THEMES: Record<CodeColorScheme, string> = { light: "github-light", dark: "github-dark" };
+import type { LanguageRegistration } from "shiki/core";
 
 type Grammar = () => Promise<{ default: LanguageRegistration[] }>;
 
@@ -57,30 +52,8 @@ const LANGUAGE_GRAMMARS: Record<string, Grammar> = {
   xml: () => import("shiki/langs/xml.mjs"),
 };
 
-let creation: Promise<HighlighterCore> | undefined;
-
-export function loadHighlighter(): Promise<HighlighterCore> {
-  creation ??= createHighlighter();
-  return creation;
-}
-
-async function createHighlighter(): Promise<HighlighterCore> {
-  const [{ createHighlighterCore }, { createOnigurumaEngine }] = await Promise.all([
-    import("shiki/core"),
-    import("shiki/engine/oniguruma"),
-  ]);
-  return createHighlighterCore({
-    engine: createOnigurumaEngine(import("shiki/wasm")),
-    themes: [import("shiki/themes/github-light.mjs"), import("shiki/themes/github-dark.mjs")],
-    langs: [],
-  });
-}
-
-export function hasGrammar(language: string): boolean {
-  return Object.hasOwn(LANGUAGE_GRAMMARS, language);
-}
-
-export async function loadGrammar(core: HighlighterCore, language: string): Promise<void> {
-  const grammar = await LANGUAGE_GRAMMARS[language]?.();
-  if (grammar) await core.loadLanguage(...grammar.default);
+/** Answers nothing for text without a language that we know. */
+export async function loadGrammar(language: string): Promise<LanguageRegistration[] | undefined> {
+  const load = Object.hasOwn(LANGUAGE_GRAMMARS, language) && LANGUAGE_GRAMMARS[language];
+  return load ? (await load()).default : undefined;
 }
