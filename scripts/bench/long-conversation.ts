@@ -8,7 +8,7 @@ import { fillHome, type GivenEntry } from "../../test/fixtures/filled-home.ts";
 import { wordsAbout } from "../../test/stand-ins/model/writing.ts";
 import { settingsFor, startModel } from "../../test/stand-ins/model.ts";
 import type { Figure } from "./figure.ts";
-import { longestTaskMs, scrollThrough, watchWork } from "./page-work.ts";
+import { longestTaskMs, scriptSeconds, scrollThrough, watchWork } from "./page-work.ts";
 
 const TURNS = 300;
 const OTHERS = ["corals", "kelp", "buoys"];
@@ -16,6 +16,8 @@ const TOKENS_PER_SECOND = 40;
 const LEFT_CONVERSATIONS = 10;
 const LONG_TEXT_LINES = 20_000;
 const PATIENCE_MS = 180_000;
+const LOOK_EVERY_MS = 50;
+const PIECES = 60;
 
 /** A conversation of 300 turns with tool calls, code and tables, while three others are being answered. */
 export async function longConversation(): Promise<Figure[]> {
@@ -45,14 +47,21 @@ export async function longConversation(): Promise<Figure[]> {
       await page.getByRole("button", { name, exact: true }).click();
       await page.getByRole("main").getByText(name, { exact: true }).first().waitFor();
     };
+    // Looks at no text: to find it, the driver itself would go through 20,000 lines in the page.
+    const colours = () =>
+      page.waitForFunction("document.querySelector('[data-code-tokens] [style*=color]')", undefined, {
+        polling: LOOK_EVERY_MS,
+      });
     const code = await longestTaskMs(page, async () => {
-      await open("Long code");
-      await page.locator("[data-code-tokens] [style*=color]").first().waitFor();
+      await page.getByRole("button", { name: "Long code", exact: true }).click();
+      await colours();
     });
-    await open("Long edit");
+    await page.getByRole("button", { name: "Long edit", exact: true }).click();
+    const step = page.locator("[data-step] button[aria-expanded=false]").first();
+    await step.waitFor();
     const edit = await longestTaskMs(page, async () => {
-      await page.getByRole("button", { name: /^Edit/ }).first().click();
-      await page.locator("[data-code-tokens] [style*=color]").first().waitFor();
+      await step.click();
+      await colours();
     });
     const before = await heapMegabytes(session);
     for (let number = 0; number < LEFT_CONVERSATIONS; number++) await open(`Left ${number}`);
@@ -65,7 +74,14 @@ export async function longConversation(): Promise<Figure[]> {
     }
     const opening = await timeToOpen(page, "Long");
     const { lateFrames } = await scrollThrough(page, session);
+    const piece = await scriptForPiece(page, session);
     return [
+      {
+        what: "A piece of text in it, while three others grow",
+        measured: piece,
+        limit: 8,
+        unit: "ms of script",
+      },
       { what: "A conversation of 300 turns opens", measured: opening, limit: 1000, unit: "ms" },
       { what: "Late frames when it is scrolled", measured: lateFrames, limit: 0, unit: "frames" },
       { what: "Kept of ten conversations that were left", measured: kept, limit: 5, unit: "MB" },
@@ -77,6 +93,33 @@ export async function longConversation(): Promise<Figure[]> {
     await model.close();
     rmSync(home, { recursive: true, force: true });
   }
+}
+
+/** All that the page computes while an answer grows, for each time that it has grown. */
+async function scriptForPiece(page: Page, session: CDPSession): Promise<number> {
+  const answers = await page.getByRole("article").count();
+  await send(page, "5000 words about everything");
+  await page.getByRole("article").nth(answers).waitFor();
+  const grow = (pieces: number) =>
+    page.evaluate(
+      (pieces) =>
+        new Promise<void>((resolve) => {
+          const answer = [...document.querySelectorAll("article")].at(-1) ?? document.body;
+          let grown = 0;
+          const observer = new MutationObserver(() => {
+            if (++grown < pieces) return;
+            observer.disconnect();
+            resolve();
+          });
+          observer.observe(answer, { subtree: true, childList: true, characterData: true });
+        }),
+      pieces,
+    );
+  // What the sending itself has set off is over then.
+  await grow(PIECES);
+  const before = await scriptSeconds(session);
+  await grow(PIECES);
+  return (((await scriptSeconds(session)) - before) * 1000) / PIECES;
 }
 
 /** From the click to the frame that shows the last answer. */

@@ -65,6 +65,7 @@ test("code that is marked and copied arrives line by line, without what stands a
   });
   const answer = page.getByRole("article");
   await answer.getByText("return 2").waitFor();
+  await answer.locator("[data-code-tokens] [style*=color]", { hasText: "return" }).first().waitFor();
   await answer.evaluate((element) => getSelection()?.selectAllChildren(element));
   await page.keyboard.press("Control+C");
   const copied = await page.evaluate(() => navigator.clipboard.readText());

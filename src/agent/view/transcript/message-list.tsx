@@ -49,6 +49,8 @@ export function MessageList({ messages, isProcessing, stopped, emptyState, tail 
   );
 }
 
+/** More than fit on a screen. */
+const TURNS_AT_FIRST = 8;
 const TURNS_AT_ONCE = 20;
 
 /**
@@ -56,7 +58,7 @@ const TURNS_AT_ONCE = 20;
  * turns and the others follow bit by bit, whenever the page has time.
  */
 function useUnseenTurns(count: number): number {
-  const [drawn, setDrawn] = useState(TURNS_AT_ONCE);
+  const [drawn, setDrawn] = useState(TURNS_AT_FIRST);
   useEffect(() => {
     if (drawn < count) startTransition(() => setDrawn(drawn + TURNS_AT_ONCE));
   }, [drawn, count]);
