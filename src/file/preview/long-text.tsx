@@ -1,4 +1,4 @@
-import { type ReactNode, Suspense, useCallback, useMemo } from "react";
+import { type ReactNode, useCallback, useMemo } from "react";
 import {
   CODE_ROW_HEIGHT_PX,
   CODE_TEXT_CLASS,
@@ -6,8 +6,8 @@ import {
   drawableLine,
   LONGEST_DRAWN_LINE,
 } from "#rich-text/code/code-view.tsx";
+import { type LineTokens, NO_TOKENS, useLineTokens } from "#rich-text/code/line-tokens.ts";
 import { ColouredRows } from "#rich-text/code/row-block.tsx";
-import { type LineTokens, NO_TOKENS, useLineTokens } from "#rich-text/code/sliced-tokens.ts";
 import { SkeletonRows } from "#ui/skeleton.tsx";
 import { VirtualRows } from "#ui/virtual-rows.tsx";
 import { type SlicedWork, useSlicedWork } from "./in-slices.ts";
@@ -29,18 +29,13 @@ interface Lines {
 export function LongText({ text, language }: { text: string; language?: string }) {
   const lines = useSlicedWork(useCallback(() => findLines(text), [text]));
   if (!lines) return <SkeletonRows className="p-4" />;
-  const plain = <DrawnLines lines={lines} tokens={NO_TOKENS} />;
-  if (!language) return plain;
-  return (
-    <Suspense fallback={plain}>
-      <ColouredLines lines={lines} language={language} />
-    </Suspense>
-  );
+  if (!language) return <DrawnLines lines={lines} tokens={NO_TOKENS} />;
+  return <ColouredLines lines={lines} language={language} />;
 }
 
 function ColouredLines({ lines, language }: { lines: Lines; language: string }): ReactNode {
   const all = useMemo(() => lines.text.split(/\r?\n/), [lines]);
-  return <DrawnLines lines={lines} tokens={useLineTokens(language, all, {})} />;
+  return <DrawnLines lines={lines} tokens={useLineTokens(language, all)} />;
 }
 
 function DrawnLines({

@@ -13,6 +13,9 @@ export interface LineTokens {
   subscribe(listener: () => void): () => void;
 }
 
+/** For text without a language. */
+export const NO_TOKENS: LineTokens = { line: () => undefined, want() {}, subscribe: () => () => {} };
+
 export function useLineTokens(
   language: string,
   lines: readonly string[],
