@@ -3,7 +3,11 @@ import { type ReactNode, type RefObject, useMemo, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { AcpHttpError, getErrorMessage } from "#service-client/client/service-errors.ts";
 import { useAgentInit } from "#service-client/queries/agents.ts";
-import { useConversation, useConversationMessages } from "#service-client/queries/conversations.ts";
+import {
+  useConversation,
+  useConversationMessages,
+  useSessionInfo,
+} from "#service-client/queries/conversations.ts";
 import { isPiAgent } from "#transcript/agent-tools.ts";
 import { Button } from "#ui/button.tsx";
 import { Icon } from "#ui/icon.tsx";
@@ -16,6 +20,7 @@ import type { ConversationInputHandle } from "./composer/conversation-input.tsx"
 import { PendingMessageDock } from "./composer/pending-message-dock.tsx";
 import { PendingRequestPanel } from "./panels/pending-request-panel.tsx";
 import { useProcessingState } from "./processing-state.ts";
+import { ConversationTail } from "./transcript/conversation-tail.tsx";
 import { MessageList } from "./transcript/message-list.tsx";
 import { SubAgentsRunningLine } from "./transcript/sub-agents-running-line.tsx";
 import { useConversationSync } from "./use-conversation-sync.ts";
@@ -180,13 +185,22 @@ function Transcript({
   stopped: boolean;
 }) {
   const messages = useMessageStore((state) => state.getMessages(conversationId));
+  // The composer asks for them.
+  const { data: session } = useSessionInfo(conversationId, false);
+  const commands = useMemo(() => session?.slashCommands.map(({ name }) => name), [session?.slashCommands]);
   return (
     <MessageList
       messages={messages}
+      commands={commands}
       isProcessing={isProcessing}
       stopped={stopped}
       emptyState={isLoading && <LoadingTranscript />}
-      tail={<SubAgentsRunningLine conversationId={conversationId} isProcessing={isProcessing} />}
+      tail={
+        <>
+          <SubAgentsRunningLine conversationId={conversationId} isProcessing={isProcessing} />
+          <ConversationTail conversationId={conversationId} />
+        </>
+      }
     />
   );
 }

@@ -29,7 +29,7 @@ export function PieceCard({
   onClick?: () => void;
 }) {
   const content = (
-    <div className="pointer-events-none flex min-w-0 items-center gap-2.5" title={tooltip}>
+    <div className="pointer-events-none flex h-full min-w-0 items-center gap-2.5" title={tooltip}>
       <Icon of={icon} className="text-muted-foreground" />
       <div className="min-w-0">
         <p className="truncate font-medium">{name}</p>

@@ -6,8 +6,10 @@ import type {
   ToolPresenter as PluginToolPresenter,
 } from "#plugin-ui/plugin-ui.ts";
 import { type PluginUiRegistry, pluginUiRegistry } from "#plugin-ui/registry.ts";
+import type { ToolCallMessage } from "#service-api/messages.ts";
 import { MCP_TOOL_NAMING } from "#transcript/agent-tools.ts";
 import { pickString, type ToolCallView } from "#transcript/tool-calls/readers.ts";
+import { toToolCallView } from "#transcript/tool-calls/tool-call-view.ts";
 import { kindPresenter } from "./kind-presenters.tsx";
 import { ToolCallLabel } from "./labels.tsx";
 import type { ToolPresenter } from "./presenters.tsx";
@@ -26,7 +28,10 @@ export function pluginPresenter(view: ToolCallView): ToolPresenter | undefined {
 }
 
 /** Whether the call shows something that stands in the conversation like an answer. */
-export function isVisualToolCall(view: ToolCallView): boolean {
+export function isVisualToolCall({ raw }: ToolCallMessage): boolean {
+  // Asked of every call whenever its turn is drawn, and hardly any plug-in has such a thing.
+  if (!pluginUiRegistry.list("mcpToolPresenter").some(({ visual }) => visual)) return false;
+  const view = toToolCallView(raw);
   return findEntry(view)?.visual?.(view) ?? false;
 }
 

@@ -12,6 +12,8 @@ export interface Presentation {
   openWebPage?(url: string, text?: string): void;
   openPluginUri?(uri: string, title?: string): void;
   openSubAgent?(toolCallId: string): void;
+  /** The slash commands that the agent knows. */
+  commands?: readonly string[];
   onLineComment?: TakeLineComment;
   startConversation?(start: { question: string }): void;
 }

@@ -11,12 +11,21 @@ interface MessageListProps {
   isProcessing: boolean;
   /** The last turn was ended from outside. */
   stopped: boolean;
+  /** The slash commands that the agent knows; without them every one counts. */
+  commands?: readonly string[];
   emptyState?: ReactNode;
   /** Stands under the last entry. */
   tail?: ReactNode;
 }
 
-export function MessageList({ messages, isProcessing, stopped, emptyState, tail }: MessageListProps) {
+export function MessageList({
+  messages,
+  isProcessing,
+  stopped,
+  commands,
+  emptyState,
+  tail,
+}: MessageListProps) {
   const turns = useMemo(() => groupIntoTurns(messages), [messages]);
   const unseen = useUnseenTurns(turns.length);
   const lastTurn = turns.at(-1);
@@ -24,7 +33,7 @@ export function MessageList({ messages, isProcessing, stopped, emptyState, tail 
   const lastNode = lastTurn.body.at(-1) ?? lastTurn.lead;
   return (
     <StickToBottomScroller isProcessing={isProcessing}>
-      <ViewerBridge>
+      <ViewerBridge commands={commands}>
         {turns.slice(unseen).map((turn, index) => {
           const isLastTurn = turn === lastTurn;
           const isActiveTurn = isLastTurn && isProcessing;

@@ -1,9 +1,11 @@
 import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { useFileViewerStore } from "#file/viewer/file-viewer-store.ts";
 import type { ConversationMessage } from "#service-api/messages.ts";
 import type { HarnessNotice } from "#transcript/harness-notice.ts";
 import { isMessageSettled } from "#transcript/message-readers.ts";
 import { isSubAgentActive } from "#transcript/sub-agent-fleet.ts";
+import { Button } from "#ui/button.tsx";
 import { classNames } from "#ui/class-names.ts";
 import { Spinner } from "#ui/spinner.tsx";
 import { awaitsUser, useMessageStore } from "../../stores/message-store.ts";
@@ -41,7 +43,15 @@ export function SubAgentsRunningLine({
       <span className="grid w-4 place-items-center">
         <Spinner label={t("common.loading")} />
       </span>
-      {running > 0 && <span>{t("chat.subAgentsRunning", { count: running })}</span>}
+      {running > 0 && (
+        <Button
+          variant="link"
+          className="font-normal text-muted-foreground text-xs hover:text-foreground"
+          onClick={() => useFileViewerStore.getState().openSubAgentFleet()}
+        >
+          {t("chat.subAgentsRunning", { count: running })}
+        </Button>
+      )}
       {notice && <NoticeText notice={notice} />}
       {silence > 0 && running === 0 && !notice && (
         <span className="tabular-nums">{t("chat.silenceNotice", { duration: formatElapsed(silence) })}</span>

@@ -1,13 +1,16 @@
 import { memo } from "react";
 import type { ConversationMessage } from "#service-api/messages.ts";
+import { readContextCompaction } from "#transcript/context-compaction.ts";
 import { isMessageSettled } from "#transcript/message-readers.ts";
 import { classNames } from "#ui/class-names.ts";
-import { AssistantBubble, SystemBubble, UserBubble } from "./bubbles.tsx";
+import { AssistantBubble, SystemBubble } from "./bubbles.tsx";
+import { CompactionNotice } from "./compaction-notice.tsx";
 import { ThinkingBlock } from "./thinking-block.tsx";
 import { ToolCallCard } from "./tool-call-card.tsx";
 import { isToolCallNode, type TranscriptNode } from "./tool-call-tree.ts";
 import { hasResults, type TurnResults } from "./turn-results.tsx";
 import { endedBadly } from "./turns.ts";
+import { UserEntry } from "./user-entry.tsx";
 
 interface TranscriptRowProps {
   node: TranscriptNode;
@@ -74,6 +77,10 @@ function renderTranscriptNode({
   results,
 }: TranscriptRowProps) {
   if (isToolCallNode(node)) {
+    const compaction = readContextCompaction(node.message.raw);
+    if (compaction) {
+      return <CompactionNotice compaction={compaction} status={node.message.status} stopped={stopped} />;
+    }
     const streaming = !isMessageSettled(node.message) && isLast && isProcessing && !stopped;
     return <ToolCallCard node={node} streaming={streaming} stopped={stopped} />;
   }
@@ -88,7 +95,7 @@ function renderMessage(
 ) {
   switch (message.type) {
     case "user":
-      return <UserBubble failed={message.status === "error"}>{message.content}</UserBubble>;
+      return <UserEntry message={message} />;
     case "thinking":
       return <ThinkingBlock text={message.content} streaming={streaming && message.status === "streaming"} />;
     case "assistant": {

@@ -2,10 +2,12 @@ import type { TFunction } from "i18next";
 import { memo, type ReactNode, useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { AssistantMessage, ConversationMessage } from "#service-api/messages.ts";
+import { Fold } from "#ui/disclosure.tsx";
+import { isVisualToolCall } from "../tool-calls/plugin-presenters.tsx";
 import { FoldSection } from "./fold-section.tsx";
 import { formatElapsed } from "./format-time.ts";
 import { MessageFooter } from "./message-footer.tsx";
-import { flattenNodes, messageOf, nodeKey, type TranscriptNode } from "./tool-call-tree.ts";
+import { flattenNodes, isToolCallNode, messageOf, nodeKey, type TranscriptNode } from "./tool-call-tree.ts";
 import { TranscriptRow } from "./transcript-row.tsx";
 import { deriveTurnResults, TurnResultCards, type TurnResults } from "./turn-results.tsx";
 import { finalAnswerIndex, stopHintKey, type Turn } from "./turns.ts";
@@ -54,7 +56,7 @@ export const TurnView = memo(function TurnView({
         key={turn.body.indexOf(node)}
         node={node}
         isLast={isLast}
-        isSkippable={!isLast && !(folded && isShort)}
+        isSkippable={!isLast && !(folded && isShort) && !isVisual(node)}
         isProcessing={!folded && processing}
         stopped={stopped}
         showStopHint={id === hintKey}
@@ -73,7 +75,14 @@ export const TurnView = memo(function TurnView({
   const after = turn.body.slice(answerIndex + 1);
   // What came after the last words may belie them, a refused command for instance. An answer that was cut off says so.
   const folded = isCutOff ? [...before, ...after] : before;
-  if (folded.length > 0) {
+  // What a plug-in has drawn for the user stays in sight.
+  const visual = folded.findLastIndex(isVisual);
+  const [steps, shown, rest] = [
+    folded.slice(0, visual < 0 ? undefined : visual),
+    folded[visual],
+    visual < 0 ? [] : folded.slice(visual + 1),
+  ];
+  if (steps.length + rest.length > 0) {
     rows.push(
       <FoldSection
         key="fold"
@@ -81,8 +90,16 @@ export const TurnView = memo(function TurnView({
         collapsed={collapsed}
         onToggle={() => setCollapsed(!collapsed)}
       >
-        {folded.map((node) => row(node, true))}
+        {steps.map((node) => row(node, true))}
       </FoldSection>,
+    );
+  }
+  if (shown) rows.push(row(shown));
+  if (rest.length > 0) {
+    rows.push(
+      <Fold key="fold-rest" collapsed={collapsed}>
+        {rest.map((node) => row(node, true))}
+      </Fold>,
     );
   }
   rows.push(row(answer));
@@ -93,6 +110,10 @@ export const TurnView = memo(function TurnView({
   }
   return rows;
 }, sameTurnView);
+
+function isVisual(node: TranscriptNode): boolean {
+  return isToolCallNode(node) && isVisualToolCall(node.message);
+}
 
 /** Where a turn ends with steps, what closes it stands below them and not at its last words. */
 function TurnEnd({

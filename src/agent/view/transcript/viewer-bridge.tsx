@@ -6,7 +6,14 @@ import { type Presentation, PresentationProvider } from "../tool-calls/presentat
 import { ChatMarkdown } from "./chat-markdown.tsx";
 
 /** What tool calls and answers name opens in the viewer beside them. */
-export function ViewerBridge({ children }: { children: ReactNode }) {
+export function ViewerBridge({
+  commands,
+  children,
+}: {
+  /** The slash commands that the agent knows. */
+  commands?: readonly string[];
+  children: ReactNode;
+}) {
   const workspaceRoot = useFileViewerStore((state) => state.workspaceRoot);
   const onLineComment = useLineComment();
   const value = useMemo((): Presentation => {
@@ -20,7 +27,8 @@ export function ViewerBridge({ children }: { children: ReactNode }) {
       openPluginUri: viewer.openPluginUri,
       openSubAgent: viewer.openSubAgentFleet,
       ...(onLineComment && { onLineComment }),
+      ...(commands && { commands }),
     };
-  }, [workspaceRoot, onLineComment]);
+  }, [workspaceRoot, onLineComment, commands]);
   return <PresentationProvider value={value}>{children}</PresentationProvider>;
 }
