@@ -1,5 +1,7 @@
 /** Hands OpenCode its whole configuration in one variable, so that keys never lie in its folder. */
 import { randomBytes } from "node:crypto";
+import { mkdirSync } from "node:fs";
+import { homedir } from "node:os";
 import { join } from "node:path";
 import type { EnvStrategy } from "#harness-contract/agents.ts";
 import { providerModelIds, providerModelOptions, providerProtocol } from "#service-api/model-options.ts";
@@ -34,6 +36,7 @@ export const opencodeEnvStrategy: EnvStrategy = {
     const folder = orvekPaths(orvekDir).opencodeConfigDir;
     const { identityPath, pluginPath } = ensureOpencodeRuntimeDir(folder, ORVEK_SYSTEM_PROMPT);
     const skillDirs = agentAssetsList?.map((assets) => assets.skillsDir);
+    keepRecordsPrivate({ ...process.env, ...agentEnv });
     return {
       OPENCODE_DISABLE_EXTERNAL_SKILLS: "1",
       // It opens a port at which, without a password, everybody on the machine and many a web site could run commands.
@@ -45,6 +48,15 @@ export const opencodeEnvStrategy: EnvStrategy = {
   },
   modelFingerprint: (settings) => buildOpencodeConfigContent(settings, ""),
 };
+
+/**
+ * OpenCode keeps its log and its sessions where everybody on the machine can read them, also what providers say of a key.
+ * A folder that it finds it leaves as it is.
+ */
+function keepRecordsPrivate({ XDG_DATA_HOME, HOME = homedir() }: NodeJS.ProcessEnv): void {
+  const folder = join(XDG_DATA_HOME || join(HOME, ".local", "share"), "opencode");
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+}
 
 export function opencodeConfigFile(folder: string): string {
   return join(folder, CONFIG_SHELL_FILE);

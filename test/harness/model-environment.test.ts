@@ -1,3 +1,5 @@
+import { statSync } from "node:fs";
+import { join } from "node:path";
 import { describe, expect, test } from "vitest";
 import { anthropicEnvStrategy } from "#harness/anthropic-env.ts";
 import { buildOpencodeConfigContent, opencodeEnvStrategy } from "#harness/opencode-config.ts";
@@ -167,6 +169,7 @@ describe("OpenCode", () => {
       OPENCODE_DISABLE_EXTERNAL_SKILLS: "0",
     });
     expect(JSON.parse(env.OPENCODE_CONFIG_CONTENT ?? "")).toMatchObject({ enabled_providers: [] });
+    expect(statSync(join(home, ".local", "share", "opencode")).mode & 0o777).toBe(0o700);
   });
 });
 
