@@ -2,13 +2,13 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { CDPSession, Page } from "playwright-core";
-import { send } from "../../test/e2e/conversation.ts";
+import { prompt, send } from "../../test/e2e/conversation.ts";
 import { startProgram } from "../../test/e2e/program.ts";
 import { fillHome, type GivenEntry } from "../../test/fixtures/filled-home.ts";
 import { wordsAbout } from "../../test/stand-ins/model/writing.ts";
 import { settingsFor, startModel } from "../../test/stand-ins/model.ts";
 import type { Figure } from "./figure.ts";
-import { longestTaskMs, scriptSeconds, scrollThrough, watchWork } from "./page-work.ts";
+import { keyMs, longestTaskMs, scriptSeconds, scrollThrough, watchWork } from "./page-work.ts";
 
 const TURNS = 300;
 const OTHERS = ["corals", "kelp", "buoys"];
@@ -75,6 +75,7 @@ export async function longConversation(): Promise<Figure[]> {
     const opening = await timeToOpen(page, "Long");
     const { lateFrames } = await scrollThrough(page, session);
     const piece = await scriptForPiece(page, session);
+    const key = await keyMs(page, prompt(page));
     return [
       {
         what: "A piece of text in it, while three others grow",
@@ -84,6 +85,7 @@ export async function longConversation(): Promise<Figure[]> {
       },
       { what: "A conversation of 300 turns opens", measured: opening, limit: 1000, unit: "ms" },
       { what: "Late frames when it is scrolled", measured: lateFrames, limit: 0, unit: "frames" },
+      { what: "A key in its prompt while four answers come", measured: key, limit: 16, unit: "ms" },
       { what: "Kept of ten conversations that were left", measured: kept, limit: 5, unit: "MB" },
       { what: "Longest task for 20,000 lines of code", measured: code, limit: 50, unit: "ms" },
       { what: "Longest task for a change of 20,000 lines", measured: edit, limit: 50, unit: "ms" },

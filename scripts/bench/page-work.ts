@@ -1,5 +1,5 @@
 /** What a page's thread does, whatever else the machine is busy with. */
-import type { CDPSession, Page } from "playwright-core";
+import type { CDPSession, Locator, Page } from "playwright-core";
 import { median } from "./figure.ts";
 
 export const FRAME_MS = 1000 / 60;
@@ -8,6 +8,8 @@ const LATE_MS = FRAME_MS * 1.5;
 const ROUNDS = 3;
 const NOTCHES = 150;
 const NOTCH_PX = 120;
+const TYPED = "how do the reefs of the north compare with these? ";
+const KEY_INTERVAL_MS = 60;
 
 export async function watchWork(page: Page): Promise<CDPSession> {
   const session = await page.context().newCDPSession(page);
@@ -47,19 +49,7 @@ export async function timeToShow(page: Page, selector: string, click: () => Prom
 
 /** The longest time for which the page could not have answered its user. */
 export async function longestTaskMs(page: Page, work: () => Promise<void>): Promise<number> {
-  const browser = page.context().browser();
-  if (!browser) throw new Error("The page has no browser.");
-  await browser.startTracing(page, {
-    categories: ["disabled-by-default-devtools.timeline", "toplevel", "blink"],
-  });
-  await work();
-  const { traceEvents }: { traceEvents: TraceEvent[] } = JSON.parse(String(await browser.stopTracing()));
-  const pageThreads = new Set(
-    traceEvents
-      .filter((event) => event.name === "thread_name" && event.args?.name === "CrRendererMain")
-      .map((event) => `${event.pid}:${event.tid}`),
-  );
-  const events = traceEvents.filter((event) => pageThreads.has(`${event.pid}:${event.tid}`));
+  const events = await traceWork(page, work);
   const kept = events.filter((event) => event.name === KEPT_FOR_DEBUGGER);
   return events
     .filter((event) => event.name === "RunTask")
@@ -69,6 +59,34 @@ export async function longestTaskMs(page: Page, work: () => Promise<void>): Prom
         kept.filter((event) => isInside(event, task)).reduce((sum, event) => sum + workMs(event), 0),
     )
     .reduce((longest, ms) => Math.max(longest, ms), 0);
+}
+
+/** What a letter in the field keeps the page busy with before the next frame; half of them take less. */
+export async function keyMs(page: Page, field: Locator): Promise<number> {
+  await field.click();
+  // What happens once, for the first letter, is over.
+  await page.keyboard.type("So ");
+  const events = await traceWork(page, () => page.keyboard.type(TYPED, { delay: KEY_INTERVAL_MS }));
+  const letters = events.filter(({ args }) => args?.data?.type === "beforeinput");
+  const tasks = events.filter((event) => event.name === "RunTask");
+  return median(letters.map((letter) => workMs(tasks.find((task) => isInside(letter, task)) ?? letter)));
+}
+
+/** What the page's own thread has done meanwhile. */
+async function traceWork(page: Page, work: () => Promise<void>): Promise<TraceEvent[]> {
+  const browser = page.context().browser();
+  if (!browser) throw new Error("The page has no browser.");
+  await browser.startTracing(page, {
+    categories: ["disabled-by-default-devtools.timeline", "devtools.timeline", "toplevel", "blink"],
+  });
+  await work();
+  const { traceEvents }: { traceEvents: TraceEvent[] } = JSON.parse(String(await browser.stopTracing()));
+  const pageThreads = new Set(
+    traceEvents
+      .filter((event) => event.name === "thread_name" && event.args?.name === "CrRendererMain")
+      .map((event) => `${event.pid}:${event.tid}`),
+  );
+  return traceEvents.filter((event) => pageThreads.has(`${event.pid}:${event.tid}`));
 }
 
 /** Only while somebody measures, the browser makes a text of everything that has been loaded. */
@@ -90,7 +108,7 @@ interface TraceEvent {
   /** In microseconds, as the clock and as the thread counts them. */
   dur?: number;
   tdur?: number;
-  args?: { name?: string };
+  args?: { name?: string; data?: { type?: string } };
 }
 
 /** The best of a few turns down and up again: what else the machine does comes and goes, what the page does stays. */
