@@ -164,6 +164,24 @@ test("a prompt that the service has never heard stays in its place until it has"
   await vi.waitFor(() => expect(messages()).toEqual(transcript));
 });
 
+test("of two windows that send at once, the slower one keeps its prompt and shows the other's turn", async () => {
+  const events = await follow();
+  const times = { turnId: "T", createdAt: 1, updatedAt: 1 };
+  const heard: ConversationMessage = { ...times, id: "user-1", type: "user", content: "Run", status: "sent" };
+  transcript = [heard, stored("Done")];
+  onTurn = async (turn) => {
+    events.frame("session/user_message", { sessionId: ID, message: heard }, "heard");
+    events.frame("session/prompt/complete", completed(), "end");
+    await pause(50);
+    turn.frame("error", { message: "Busy", errorCode: "agent_busy" });
+  };
+  const onAgentBusy = vi.fn();
+  await send({ onAgentBusy });
+  expect(onAgentBusy).toHaveBeenCalledOnce();
+  await vi.waitFor(() => expect(messages()).toEqual(transcript));
+  expect(runtime()).toMatchObject({ status: "idle", isProcessing: false });
+});
+
 const outcomes: [string, (turn: Exchange) => void, object[], string][] = [
   [
     "is stopped before it says anything",

@@ -88,4 +88,8 @@ test("text, a tool call, a question and four waiting prompts show in both window
   await waiting(reader, 1).waitFor();
   goOn("next");
   await bothShow({ India: 2, Juliet: 2 });
+
+  // The slower one of two prompts waits for the other's turn.
+  await Promise.all([send(author, "say Kilo"), send(reader, "say Lima")]);
+  await bothShow({ Kilo: 2, Lima: 2 });
 });

@@ -1,6 +1,7 @@
-import type { AcpEvent } from "#service-api/events.ts";
+import type { AcpEvent, ConversationFrames } from "#service-api/events.ts";
 import type { ConversationMessage } from "#service-api/messages.ts";
 import type { AcpApiClient } from "#service-client/client/acp-api-client.ts";
+import { useMessageStore } from "../stores/message-store.ts";
 import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
 import { transcriptChanged } from "./conversation-state.ts";
 import type { AcpEventDispatcher } from "./event-dispatcher.ts";
@@ -93,11 +94,21 @@ export function createConversationEventsHandler(
     return true;
   }
 
+  /** Another window may send at the same moment, and then only one of them is heard. */
+  function isOwnPrompt(payload: unknown): boolean {
+    const { message } = payload as ConversationFrames["session/user_message"];
+    const shown = useMessageStore.getState().getMessages(conversationId);
+    return shown.some((one) => one.type === "user" && one.content === message.content);
+  }
+
   function handle(event: AcpEvent) {
     if (isDisposed) return;
     const { name } = event;
     const isOnlyToldHere = name === "queue/update" || name === "subagents/update";
-    if (!isOnlyToldHere && isToldByOwnStream(name)) return;
+    if (!isOnlyToldHere && isToldByOwnStream(name)) {
+      if (name === "session/user_message" && !isOwnPrompt(event.payload)) scheduleRefetch();
+      return;
+    }
     switch (name) {
       case "queue/update":
         dispatcher.dispatch(conversationId, event);

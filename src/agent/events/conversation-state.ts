@@ -29,6 +29,7 @@ import { clearLiveDataMarks, liveFleets, liveQueues } from "../stores/live-data-
 import { awaitsUser, useMessageStore } from "../stores/message-store.ts";
 import { usePendingQueueStore } from "../stores/pending-queue-store.ts";
 import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
+import { forgetLastStream } from "./local-streams.ts";
 
 const messages = useMessageStore.getState;
 const runtimes = useAcpRuntimeStore.getState;
@@ -90,6 +91,13 @@ export function promptFilesStored(id: string, messageId: string, attachments: Me
 export function promptHeldBack(id: string, messageId: string): void {
   messages().markUserMessageFailed(id, messageId);
   runtimes().applyPromptResponse(id, undefined);
+}
+
+/** The agent works on what another window has sent a moment earlier. */
+export function promptOvertaken(id: string, messageId: string): void {
+  messages().removeUserMessage(id, messageId);
+  runtimes().applyPromptResponse(id, undefined);
+  forgetLastStream(id);
 }
 
 export function promptAnswered(id: string, messageId: string, response: TurnResponse): void {

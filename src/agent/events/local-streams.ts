@@ -31,3 +31,9 @@ export function acquireLocalStream(conversationId: string): () => void {
     streams.lastEndedAt = performance.now();
   };
 }
+
+/** For one that brought no turn: what is told from now on belongs to another window's. */
+export function forgetLastStream(conversationId: string): void {
+  const streams = streamsByConversation.get(conversationId);
+  if (streams) streams.lastEndedAt = -Infinity;
+}

@@ -20,6 +20,7 @@ import {
   promptFailed,
   promptFilesStored,
   promptHeldBack,
+  promptOvertaken,
   promptSent,
 } from "../events/conversation-state.ts";
 import type { AcpEventDispatcher } from "../events/event-dispatcher.ts";
@@ -40,6 +41,8 @@ export interface SendInput {
   pendingUploads?: File[];
   /** Without one of its files, the prompt isn't sent. */
   onUploadFailed?(): void;
+  /** Another window was faster, and the agent works for that one. Nothing shows of the prompt any more. */
+  onAgentBusy?(error: TurnStreamError): void;
   /** Options of the agent to set before it reads the prompt. */
   applyConfigs?: OptionChange[];
   /** The prompt is sent all the same, unless it was the permission mode. */
@@ -53,7 +56,15 @@ export interface SendInput {
 export async function sendConversationMessage(
   context: SendContext,
   conversationId: string,
-  { prompt, files = [], pendingUploads = [], onUploadFailed, applyConfigs = [], onOptionRefused }: SendInput,
+  {
+    prompt,
+    files = [],
+    pendingUploads = [],
+    onUploadFailed,
+    onAgentBusy,
+    applyConfigs = [],
+    onOptionRefused,
+  }: SendInput,
 ): Promise<TurnResponse | undefined> {
   const { transport, dispatcher, queryClient } = context;
   const messageId = crypto.randomUUID?.() ?? `client-${Date.now()}`;
@@ -99,6 +110,11 @@ export async function sendConversationMessage(
     void queryClient.invalidateQueries({ queryKey: acpQueryKeys.conversation(conversationId) });
     return response;
   } catch (error) {
+    if (onAgentBusy && error instanceof TurnStreamError && error.code === "agent_busy") {
+      promptOvertaken(conversationId, messageId);
+      onAgentBusy(error);
+      return undefined;
+    }
     promptFailed(conversationId, messageId, {
       text: describeSendError(error),
       turnFailure: turnFailure(error),

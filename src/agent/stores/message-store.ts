@@ -50,6 +50,7 @@ interface MessageState {
   removePermission(id: string, requestId: string): void;
   applyElicitationCreate(payload: ElicitationCreatePayload): void;
   removeElicitation(id: string, requestId: string): void;
+  removeUserMessage(id: string, messageId: string): void;
   markUserMessageSent(id: string, messageId: string): void;
   markUserMessageFailed(id: string, messageId: string): void;
   setUserMessageAttachments(id: string, messageId: string, attachments: MessageAttachment[]): void;
@@ -168,6 +169,8 @@ export const useMessageStore = create<MessageState>()((set, get) => {
     },
     removeElicitation: (id, requestId) =>
       remove(id, (message) => message.type === "elicitation" && message.requestId === requestId),
+    removeUserMessage: (id, messageId) =>
+      remove(id, (message) => message.type === "user" && message.id === messageId),
     markUserMessageSent: (id, messageId) => patchUserMessage(id, messageId, { status: "sent" }),
     markUserMessageFailed: (id, messageId) => patchUserMessage(id, messageId, { status: "error" }),
     setUserMessageAttachments: (id, messageId, attachments) =>

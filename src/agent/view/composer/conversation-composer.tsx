@@ -1,12 +1,14 @@
 import { type RefObject, useEffect, useEffectEvent } from "react";
 import { pluginUiRegistry } from "#plugin-ui/registry.ts";
+import { getErrorMessage } from "#service-client/client/service-errors.ts";
 import { useAgentWarmUp } from "#service-client/queries/agents.ts";
 import { useSessionInfo } from "#service-client/queries/conversations.ts";
 import { isPiAgent } from "#transcript/agent-tools.ts";
+import { toast } from "#ui/toast.tsx";
 import { useCancelTurn } from "../../queries/cancel-turn.ts";
 import { useIsSettingOption } from "../../queries/conversation-changes.ts";
 import { useSendMessage } from "../../queries/send-message.ts";
-import { useDraftStore } from "../../stores/draft-store.ts";
+import { type Draft, useDraftStore } from "../../stores/draft-store.ts";
 import { useAcpRuntimeStore } from "../../stores/runtime-store.ts";
 import { useFolderTrust } from "../projects/use-folder-trust.ts";
 import { useComposerAttachments } from "./attachments.tsx";
@@ -57,7 +59,23 @@ export function ConversationComposer({
   const sendInto = useFolderTrust(folder);
   const hasPluginTools = pluginUiRegistry.list("composerSlot").length > 0;
 
-  const send = (text: string, files?: string[]) => sendMessage({ prompt: [{ type: "text", text }], files });
+  const takesQueue = isPiAgent(agentId);
+
+  function send(text: string, files: string[] = [], draft: Draft = { text, files: [] }) {
+    sendMessage({
+      prompt: [{ type: "text", text }],
+      files,
+      onAgentBusy(error) {
+        if (takesQueue) return void lineUp(text, files, draft);
+        useDraftStore.getState().giveBack(conversationId, draft);
+        toast.info(getErrorMessage(error));
+      },
+    });
+  }
+
+  async function lineUp(text: string, files: string[], draft: Draft) {
+    if (!(await enqueue({ text, files }))) useDraftStore.getState().giveBack(conversationId, draft);
+  }
 
   /** The prompt leaves its field when the service has all of its files. */
   async function takePrompt() {
@@ -67,13 +85,12 @@ export function ConversationComposer({
 
   async function sendPrompt(text: string) {
     const prompt = await takePrompt();
-    if (prompt) send(text, prompt.files);
+    if (prompt) send(text, prompt.files, prompt.draft);
   }
 
   async function queuePrompt(text: string) {
     const prompt = await takePrompt();
-    if (!prompt || (await enqueue({ text, files: prompt.files }))) return;
-    useDraftStore.getState().giveBack(conversationId, prompt.draft);
+    if (prompt) await lineUp(text, prompt.files, prompt.draft);
   }
 
   useWidgetPrompts((text) => {
@@ -104,14 +121,14 @@ export function ConversationComposer({
             conversationId={conversationId}
             isAgentReady={isAgentReady}
             isBusy={isAnswering}
-            onSend={send}
+            onSend={(text) => send(text)}
           />
         </>
       }
       isStreaming={isAnswering}
       isCancelling={isCancelling}
       onSend={(text) => sendInto(() => void sendPrompt(text))}
-      onQueueSend={isPiAgent(agentId) ? queuePrompt : undefined}
+      onQueueSend={takesQueue ? queuePrompt : undefined}
       onCancel={cancelTurn}
     />
   );
