@@ -1,6 +1,7 @@
 import { PreviewCard as Base } from "@base-ui/react/preview-card";
 import { type KeyboardEvent, type ReactElement, type ReactNode, useRef, useState } from "react";
 import { classNames } from "./class-names.ts";
+import { useNarrowWindow } from "./narrow-window.ts";
 
 const OPEN_DELAY_MS = 300;
 const CLOSE_DELAY_MS = 150;
@@ -22,6 +23,7 @@ export function MenuDetails({
   const card = useRef<HTMLDivElement>(null);
   const [open, setOpen] = useState(false);
   const entering = useRef(false);
+  const isNarrow = useNarrowWindow();
 
   function focusFirst(): void {
     card.current?.querySelector<HTMLElement>("button, input, [tabindex='0']")?.focus();
@@ -70,7 +72,8 @@ export function MenuDetails({
       />
       <Base.Portal>
         <Base.Positioner
-          side="left"
+          // Where there is no room beside the menu, it must not cover its own entry.
+          side={isNarrow ? "top" : "left"}
           align="start"
           sideOffset={12}
           collisionPadding={8}
