@@ -43,5 +43,8 @@ test("it has a place in both composers, and draws the calls of its tools as it w
   await page.evaluate(() => location.assign("#/conversation/reefs"));
   await page.getByText("Slot of the composer for reefs").waitFor();
   await page.getByRole("button", { name: "Label of the call" }).click();
-  await page.getByText("Body of the call").waitFor();
+  await page.getByRole("button", { name: "Body of the call" }).click();
+  // It has asked that in a conversation of its own.
+  await page.getByRole("article").getByText("The south is longer", { exact: true }).waitFor();
+  await page.getByText("How long is it?").waitFor({ state: "detached" });
 });

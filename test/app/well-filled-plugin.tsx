@@ -1,5 +1,6 @@
 /** What the pages are built with instead of the real plug-ins: one that adds something wherever a plug-in can. */
 import { createContext, use } from "react";
+import { usePresentation } from "#agent/view/tool-calls/presentation.tsx";
 import type { PluginAppProps, PluginUi } from "#plugin-ui/plugin-ui.ts";
 
 const Icon = ({ className }: { className?: string }) => <svg viewBox="0 0 8 8" className={className} />;
@@ -30,6 +31,15 @@ function AppPage({ topbar, subPath, newConversationInput, onAddToConversation }:
   );
 }
 
+function CallBody() {
+  const { startConversation } = usePresentation();
+  return (
+    <button type="button" onClick={() => startConversation?.({ question: "say The south is longer" })}>
+      Body of the call
+    </button>
+  );
+}
+
 const entry = { icon: Icon, showInMenu: true, Component: AppPage };
 
 export const pluginUis: PluginUi[] = [
@@ -42,7 +52,7 @@ export const pluginUis: PluginUi[] = [
           server: "reefs",
           tool: "measure",
           Icon,
-          Body: says("Body of the call"),
+          Body: CallBody,
           Label: says("Label of the call"),
           labelKey: "web:nav.more",
           doneLabelKey: "web:nav.more",
