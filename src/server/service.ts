@@ -16,6 +16,8 @@ import { createAgentRecords } from "./agent-records/agent-records.ts";
 import { agentRoutes } from "./agent-records/routes.ts";
 import { createAgentRecordStore } from "./agent-records/store.ts";
 import { type AgentEnvironment, environmentFingerprint } from "./agents/agent-environment.ts";
+import { agentVariables } from "./agents/agent-variables.ts";
+import { ProcessFamily } from "./agents/process-family.ts";
 import { createAgentRunner } from "./agents/runner.ts";
 import { createConversations } from "./conversations/conversations.ts";
 import { conversationRoutes } from "./conversations/routes.ts";
@@ -48,6 +50,10 @@ import { pluginRoutes } from "./plugins/routes.ts";
 import { createPluginStore } from "./plugins/store.ts";
 import type { ServiceEnvironment } from "./process/environment.ts";
 import type { Log } from "./process/log.ts";
+import { findTools } from "./tool-servers/check.ts";
+import { toolServerRoutes } from "./tool-servers/routes.ts";
+import { createToolServerStore } from "./tool-servers/store.ts";
+import { createToolServers } from "./tool-servers/tool-servers.ts";
 import { TranscriptSaver } from "./transcripts/saver.ts";
 import { createTranscriptStore } from "./transcripts/store.ts";
 import { LiveConversations } from "./turns/live-conversations.ts";
@@ -127,6 +133,7 @@ async function openStores({ nativeBinding }: ServiceEnvironment, log: Log) {
       agentRecords: createAgentRecordStore(kept),
       folderTrust: createFolderTrustStore(kept),
       plugins: createPluginStore(kept),
+      toolServers: createToolServerStore(kept),
       fileHistory: createFileHistoryStore(paths.fileHistoryDir),
     },
     close() {
@@ -155,20 +162,25 @@ function createParts({
   const agentEnvironment = (): AgentEnvironment => ({
     models: stores.models.read(),
     plugins: plugins.active(),
+    toolServers: toolServers.active(),
   });
   const environmentOf = (agent: AgentDescriptor) =>
     environmentFingerprint(agent, harnesses, agentEnvironment());
   const changeEnvironment = (change: () => void | Promise<void>) => live.changeEnvironment(change);
 
+  const programsFolder = placeSearchProgram(orvekDir, settings.agents);
   const runner = createAgentRunner({
     harnesses,
     orvekDir,
-    programsFolder: placeSearchProgram(orvekDir, settings.agents),
+    programsFolder,
     version: settings.appVersion,
     environment: agentEnvironment,
     environmentOf,
     origin,
-    toolServers: (session) => pluginHost.sessionServers(session),
+    toolServers(session) {
+      const builtin = pluginHost.sessionServers(session);
+      return [...builtin, ...toolServers.sessionServers(session, builtin)];
+    },
     log,
   });
   const fileHistory = createFileHistory({
@@ -220,6 +232,22 @@ function createParts({
     onToolCall: (id) => live.pauseClock(id),
     log,
   });
+  const toolServers = createToolServers({
+    store: stores.toolServers,
+    changeEnvironment,
+    findTools: (server) =>
+      findTools(server, {
+        env: agentVariables(
+          process.env,
+          {},
+          plugins.active().map(({ variables }) => variables),
+          programsFolder,
+          origin(),
+        ),
+        family: new ProcessFamily(orvekDir),
+        version: settings.appVersion,
+      }),
+  });
   const uploads = createUploads({
     findConversation: conversationStore.find,
     dataDir: join(paths.dbDir, "uploads"),
@@ -255,6 +283,7 @@ function createParts({
     live,
     plugins,
     pluginHost,
+    toolServers,
     uploads,
     conversations,
     workspaces,
@@ -267,7 +296,7 @@ function createParts({
 /** Who answers at which address. */
 function serviceRoutes({ settings, environment, parts, log }: ServiceOptions & { parts: Parts }) {
   const { pageServerOrigin } = environment;
-  const { conversations, live, models, agentRecords } = parts;
+  const { conversations, live, models, agentRecords, toolServers, pluginHost } = parts;
   return new Hono<{ Bindings: HttpBindings }>()
     .use(guardOrigin([...APP_ORIGINS, ...(pageServerOrigin ? [pageServerOrigin] : [])]))
     .get("/api/health", (c) => c.json(healthOf(settings, environment)))
@@ -280,11 +309,12 @@ function serviceRoutes({ settings, environment, parts, log }: ServiceOptions & {
     .route("/api/folder-trust", folderTrustRoutes(parts.folderTrust))
     .route("/api/fs", uploadRoutes(parts.uploads))
     .route("/api/git", gitRoutes(parts.git))
+    .route("/api/mcp", toolServerRoutes({ toolServers, builtin: pluginHost.toolServers }))
     .route("/api/models", modelRoutes({ models, agentsWithOwnModel: agentRecords.namesWithOwnModel }))
     .route("/api/plugins", pluginRoutes(parts.plugins))
     .route("/api/sub-agents", subAgentRoutes(live))
     .route("/api/workspaces", workspaceRoutes(parts.workspaces))
-    .route("/", parts.pluginHost.routes())
+    .route("/", pluginHost.routes())
     .notFound(answerUnknownPath)
     .onError(answerFailures(log));
 }

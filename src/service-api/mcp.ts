@@ -1,5 +1,7 @@
 /** Servers that give agents further tools. */
 
+import type { FailureWords } from "./failures.ts";
+
 export interface McpTool {
   name: string;
   description?: string;
@@ -15,11 +17,11 @@ export interface BuiltinMcpServer {
   tools?: McpTool[];
 }
 
-export interface McpCheck {
+/** A failure's words are those of `FailureWords`. */
+export interface McpCheck extends Partial<FailureWords> {
   checkedAt: number;
   status: "connected" | "failed";
   tools: McpTool[];
-  error?: string;
 }
 
 export type McpConnection =

@@ -77,6 +77,14 @@ export const failures = defineLocaleBundle({
     plugin_skills_not_installed: "The skills could not be installed. The service's log tells why.",
     plugin_skills_not_removed: "The skills could not be removed. The service's log tells why.",
 
+    tool_server_gone: "This tool server no longer exists.",
+    tool_server_ended: "The server has ended ({{reason}}).",
+    tool_server_ended_saying: "The server has ended ({{reason}}).\n{{words}}",
+    tool_server_silent: "The server has not answered within {{seconds}} s.",
+    tool_server_silent_saying: "The server has not answered within {{seconds}} s.\n{{words}}",
+    tool_server_refused: "The server could not be used: {{words}}",
+    tool_server_refused_saying: "The server could not be used.\n{{words}}",
+
     git_missing: "Git is not installed on this machine.",
     git_failed: "Git has failed.",
     git_slow: "Git was not done within {{seconds}} seconds.",
@@ -158,6 +166,14 @@ export const failures = defineLocaleBundle({
     plugin_program_missing: "该插件所需的程序尚未安装。",
     plugin_skills_not_installed: "无法安装技能，原因请查看后台服务的日志。",
     plugin_skills_not_removed: "无法移除技能，原因请查看后台服务的日志。",
+
+    tool_server_gone: "该工具服务器已不存在。",
+    tool_server_ended: "服务器已退出（{{reason}}）。",
+    tool_server_ended_saying: "服务器已退出（{{reason}}）。\n{{words}}",
+    tool_server_silent: "服务器在 {{seconds}} 秒内没有响应。",
+    tool_server_silent_saying: "服务器在 {{seconds}} 秒内没有响应。\n{{words}}",
+    tool_server_refused: "无法使用该服务器：{{words}}",
+    tool_server_refused_saying: "无法使用该服务器。\n{{words}}",
 
     git_missing: "本机未安装 Git。",
     git_failed: "Git 执行失败。",

@@ -2,6 +2,7 @@ import { ANTHROPIC_ENV_KEYS, DEFAULT_ENV_STRATEGY } from "#harness/anthropic-env
 import type { HarnessRegistry } from "#harness/registry.ts";
 import type { AgentDescriptor } from "#harness-contract/agents.ts";
 import type { PluginVariables } from "#harness-contract/plugins.ts";
+import type { McpServer } from "#service-api/mcp.ts";
 import type { ModelSettings } from "#service-api/models.ts";
 
 /**
@@ -14,6 +15,8 @@ export interface AgentEnvironment {
   models: ModelSettings;
   /** Those that are switched on. */
   plugins: ActivePlugin[];
+  /** The user's own that are switched on. */
+  toolServers: McpServer[];
 }
 
 export interface ActivePlugin {

@@ -4,6 +4,7 @@ import { Hono } from "hono";
 import { CONVERSATION_HEADER, pluginsMcpMountPath } from "#harness/tool-servers/entry.ts";
 import { ServiceFailure } from "#harness-contract/failures.ts";
 import type { HarnessPlugin, StdioMcpServerEntry } from "#harness-contract/plugins.ts";
+import type { BuiltinMcpServer } from "#service-api/mcp.ts";
 import type { ToolServer } from "../agents/port.ts";
 import type { ToolServerRequest } from "../agents/runner.ts";
 import type { Log } from "../process/log.ts";
@@ -117,6 +118,14 @@ export function createPluginHost<Ports>({
       }
       return app;
     },
+
+    /** Those of the service's own, as the user sees them. */
+    toolServers: (): BuiltinMcpServer[] =>
+      active().flatMap(({ id, toolMcp }) =>
+        toolMcp
+          ? { name: toolMcp.name, transport: "http", descriptionKey: "mcpDesc", descriptionPluginId: id }
+          : [],
+      ),
 
     /** What the agent of a conversation is told of when its session opens. */
     sessionServers({ conversationId, httpSupported }: ToolServerRequest): ToolServer[] {

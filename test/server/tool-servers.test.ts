@@ -1,0 +1,82 @@
+/** The user's own tool servers: real ones, broken ones, and agents that call them. */
+import { type ChildProcess, spawn } from "node:child_process";
+import { createServer } from "node:net";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { ProcessFamily } from "#server/agents/process-family.ts";
+import { findTools } from "#server/tool-servers/check.ts";
+import type { McpServerInput } from "#service-api/mcp.ts";
+import { scratchFolder } from "../fixtures/service.ts";
+
+const packages = join(import.meta.dirname, "../../node_modules/@modelcontextprotocol");
+const EVERYTHING = join(packages, "server-everything/dist/index.js");
+const FILES = join(packages, "server-filesystem/dist/index.js");
+
+const family = new ProcessFamily(scratchFolder());
+const started: ChildProcess[] = [];
+afterAll(() => {
+  for (const child of started) child.kill();
+});
+
+async function serve(transport: string): Promise<number> {
+  const port = await new Promise<number>((resolve) => {
+    const probe = createServer().listen(0, "127.0.0.1", () => {
+      const { port } = probe.address() as { port: number };
+      probe.close(() => resolve(port));
+    });
+  });
+  const child = spawn(process.execPath, [EVERYTHING, transport], {
+    env: { ...process.env, PORT: String(port) },
+    stdio: ["ignore", "ignore", "pipe"],
+  });
+  started.push(child);
+  await new Promise((resolve) => child.stderr.on("data", (text) => /port/i.test(String(text)) && resolve(0)));
+  return port;
+}
+
+let ports: { http: number; sse: number };
+beforeAll(async () => {
+  ports = { http: await serve("streamableHttp"), sse: await serve("sse") };
+});
+
+const program = (...args: string[]): McpServerInput => ({
+  name: "tried",
+  transport: "stdio",
+  command: process.execPath,
+  args,
+});
+const look = (server: McpServerInput, limitMs?: number) =>
+  findTools(server, { env: process.env, family, version: "1", ...(limitMs && { limitMs }) });
+
+test("every kind of server tells its tools", async () => {
+  const servers: [McpServerInput, string][] = [
+    [program(EVERYTHING), "echo"],
+    [program(FILES, scratchFolder()), "read_text_file"],
+    [{ name: "web", transport: "http", url: `http://127.0.0.1:${ports.http}/mcp` }, "echo"],
+    [{ name: "old", transport: "sse", url: `http://127.0.0.1:${ports.sse}/sse` }, "echo"],
+  ];
+  for (const [server, tool] of servers) {
+    const tools = await look(server);
+    expect(tools).toContainEqual(expect.objectContaining({ name: tool, inputSchema: expect.anything() }));
+  }
+  await expect.poll(() => family.members()).toEqual([]);
+});
+
+test("a server that can't be used says why, and leaves no process", async () => {
+  const child = 'require("child_process").spawn("sleep", ["1000"], { detached: true, stdio: "ignore" });';
+  const servers: [McpServerInput, RegExp][] = [
+    [
+      { ...program(), transport: "stdio", command: "no-such-program" },
+      /there is no program "no-such-program"/,
+    ],
+    [program("-e", `${child} console.error("No licence"); process.exit(3)`), /ended \(3\)\.\nNo licence/],
+    [
+      program("-e", `${child} console.error("Still loading"); setInterval(() => {}, 1000)`),
+      /within 1 s\.\nStill loading/,
+    ],
+    [{ name: "web", transport: "http", url: "http://127.0.0.1:1/mcp" }, /ECONNREFUSED|bad port/],
+    [{ name: "web", transport: "http", url: `http://127.0.0.1:${ports.http}/nowhere` }, /404|Cannot POST/],
+  ];
+  for (const [server, words] of servers) await expect(look(server, 1000)).rejects.toThrow(words);
+  await expect.poll(() => family.members()).toEqual([]);
+});
