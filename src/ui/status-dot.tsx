@@ -3,7 +3,18 @@ import { TEXT_TONES, type Tone } from "./tone.ts";
 import { ControlTooltip } from "./tooltip.tsx";
 
 /** A state as a dot. `label` names it in a tooltip; leave it out only where the same text stands beside the dot. */
-export function StatusDot({ tone, label, className }: { tone: Tone; label?: string; className?: string }) {
+export function StatusDot({
+  tone,
+  label,
+  tooltip = label,
+  className,
+}: {
+  tone: Tone;
+  label?: string;
+  /** Where there is more to say than the name */
+  tooltip?: string;
+  className?: string;
+}) {
   const dot = (
     <span
       {...(label ? { role: "img", "aria-label": label } : { "aria-hidden": true })}
@@ -14,5 +25,5 @@ export function StatusDot({ tone, label, className }: { tone: Tone; label?: stri
       )}
     />
   );
-  return label ? <ControlTooltip content={label}>{dot}</ControlTooltip> : dot;
+  return label ? <ControlTooltip content={tooltip}>{dot}</ControlTooltip> : dot;
 }

@@ -2,7 +2,7 @@
 import { readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { startServiceWithAgents } from "../fixtures/agents-service.ts";
+import { openConversation, startServiceWithAgents } from "../fixtures/agents-service.ts";
 import { scratchFolder, type TestService } from "../fixtures/service.ts";
 
 /** A real tool server, which is started as the missing program would be. */
@@ -25,40 +25,6 @@ const record = async () =>
     ({ id }: { id: string }) => id === "tooluniverse",
   );
 
-async function openConversation(backend: string) {
-  const { body } = await service.call("POST", "/api/conversations", {
-    name: "",
-    extra: { backend, workspace: scratchFolder() },
-  });
-  const address = `/api/conversations/${body.id}`;
-
-  /** Some agents ask before they call a tool. */
-  async function allowWhatItAsks(): Promise<void> {
-    const { status, body } = await service.call("GET", `${address}/pending-request`);
-    if (status !== 200) return;
-    const { requestId, options } = body;
-    const { optionId } = options.find(({ kind }: { kind: string }) => kind === "allow_once");
-    await service.call("POST", `${address}/permission`, { requestId, optionId });
-  }
-
-  return {
-    async say(content: string): Promise<string> {
-      const asking = setInterval(allowWhatItAsks, 200);
-      const body = JSON.stringify({ content });
-      const response = await fetch(`${service.origin}${address}/messages`, { method: "POST", body });
-      const frames = await response.text();
-      clearInterval(asking);
-      return [...frames.matchAll(/"text":("(?:[^"\\]|\\.)*")/g)]
-        .map(([, text]) => JSON.parse(text ?? ""))
-        .join("");
-    },
-    commands: async (): Promise<string[]> =>
-      (await service.call("GET", `${address}/session-info`)).body.slashCommands.map(
-        ({ name }: { name: string }) => name,
-      ),
-  };
-}
-
 const AGENTS = [
   { backend: "claude-code", tool: "mcp__tooluniverse__echo", skill: "tooluniverse:tooluniverse" },
   { backend: "opencode", tool: "tooluniverse_echo", skill: "tooluniverse" },
@@ -73,7 +39,7 @@ test("what the user installs and switches on is there at the next prompt, and le
   });
   expect((await service.call("GET", plugin("/install/status"))).status).toBe(503);
   const conversations = await Promise.all(
-    AGENTS.map(async (agent) => ({ ...agent, ...(await openConversation(agent.backend)) })),
+    AGENTS.map(async (agent) => ({ ...agent, ...(await openConversation(service, agent.backend)) })),
   );
   await Promise.all(conversations.map(({ say }) => say("Remember the number 4711")));
 

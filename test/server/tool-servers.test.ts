@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { ProcessFamily } from "#server/agents/process-family.ts";
 import { findTools } from "#server/tool-servers/check.ts";
 import type { McpServerInput } from "#service-api/mcp.ts";
+import { openConversation, startServiceWithAgents } from "../fixtures/agents-service.ts";
 import { scratchFolder } from "../fixtures/service.ts";
 
 const packages = join(import.meta.dirname, "../../node_modules/@modelcontextprotocol");
@@ -79,4 +80,51 @@ test("a server that can't be used says why, and leaves no process", async () => 
   ];
   for (const [server, words] of servers) await expect(look(server, 1000)).rejects.toThrow(words);
   await expect.poll(() => family.members()).toEqual([]);
+});
+
+const AGENTS = [
+  { backend: "claude-code", nameOf: (server: string, tool: string) => `mcp__${server}__${tool}` },
+  { backend: "opencode", nameOf: (server: string, tool: string) => `${server}_${tool}` },
+  {
+    backend: "pi",
+    nameOf: (server: string, tool: string) => `mcp__${server.replace("-", "_")}__${tool}`,
+  },
+];
+
+test("agents at work call what the user adds, whatever else is broken, and lose what he switches off", async () => {
+  const { service, stop } = await startServiceWithAgents();
+  const add = async (server: McpServerInput): Promise<string> =>
+    (await service.call("POST", "/api/mcp", server)).body.id;
+  const check = (id: string) => service.call("POST", `/api/mcp/${id}/check`);
+  const conversations = await Promise.all(
+    AGENTS.map(async (agent) => ({ ...agent, ...(await openConversation(service, agent.backend)) })),
+  );
+  await Promise.all(conversations.map(({ say }) => say("Remember the number 4711")));
+
+  await add({ ...program("-e", "setInterval(() => {}, 1000)"), name: "hangs" });
+  await add({ ...program("-e", "process.exit(3)"), name: "dies" });
+  await add({ name: "missing", transport: "stdio", command: "no-such-program" });
+  await add({ name: "nowhere", transport: "http", url: "http://127.0.0.1:1/mcp" });
+  await check(await add({ ...program(FILES, scratchFolder()), name: "my files" }));
+  const web = await add({ name: "回声", transport: "http", url: `http://127.0.0.1:${ports.http}/mcp` });
+  await check(web);
+  await Promise.all(
+    conversations.map(async ({ nameOf, say }) => {
+      expect(await say(`Call ${nameOf("my-files", "list_allowed_directories")} {}`)).toContain(
+        "Allowed directories",
+      );
+      expect(await say(`Call ${nameOf("tools", "echo")} {"message": "over there"}`)).toContain(
+        "Echo: over there",
+      );
+      expect(await say("What did I say?")).toContain("4711");
+    }),
+  );
+
+  await service.call("PATCH", `/api/mcp/${web}`, { enabled: false });
+  await Promise.all(
+    conversations.map(async ({ nameOf, say }) => {
+      expect(await say(`Call ${nameOf("tools", "echo")} {"message": "over there"}`)).not.toContain("Echo:");
+    }),
+  );
+  await stop();
 });

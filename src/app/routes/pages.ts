@@ -1,6 +1,6 @@
 /** Every page whose address holds no parameter. Routes, the settings' navigation and the pictures come from here. */
 import { lazyRouteComponent, type RouteComponent } from "@tanstack/react-router";
-import { Bot, Cpu, Info, type LucideIcon, Settings2 } from "lucide-react";
+import { Bot, Cpu, Info, type LucideIcon, Plug, Settings2 } from "lucide-react";
 import type { AppConfig } from "#service-client/app-config.tsx";
 
 export interface SettingsPage {
@@ -33,6 +33,12 @@ export const SETTINGS_PAGES = [
     icon: Bot,
     component: lazyRouteComponent(() => import("../settings/agents/agents-page.tsx"), "SettingAgentsPage"),
     shownWith: "showAgentSetting",
+  },
+  {
+    path: "/setting/mcp",
+    label: "setting.mcp",
+    icon: Plug,
+    component: lazyRouteComponent(() => import("../settings/mcp/mcp-page.tsx"), "McpPage"),
   },
   {
     path: "/setting/aboutus",

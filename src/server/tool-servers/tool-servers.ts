@@ -32,22 +32,56 @@ export function createToolServers({ store, changeEnvironment, findTools }: ToolS
     return server;
   }
 
-  const active = (): McpServer[] =>
+  const enabled = (): McpServer[] =>
     Object.values(store.read())
-      .filter(({ enabled }) => enabled)
+      .filter((server) => server.enabled)
       .sort((a, b) => a.sortIndex - b.sortIndex);
+  /** Agents wait up to half a minute for a server that hangs, and their user with them. */
+  const active = () => enabled().filter(hasAnswered);
+
+  /** Whether it can be reached, and what it offers. */
+  async function check(id: string): Promise<McpCheck> {
+    const checked = find(id);
+    const result = await findTools(checked).then(
+      (tools) => ({ status: "connected" as const, tools }),
+      (error: unknown) => ({ status: "failed" as const, tools: [], ...failureWords(error) }),
+    );
+    const lastCheck: McpCheck = { checkedAt: Date.now(), ...result };
+    // Meanwhile it may have gone, or become another one.
+    const present = store.read()[id];
+    if (!present || connectionOf(present) !== connectionOf(checked)) return lastCheck;
+    const server = { ...present, lastCheck };
+    if (hasAnswered(present) === hasAnswered(server)) put(server);
+    else await save(server);
+    return lastCheck;
+  }
+
+  const lookedAtAgain = new Set<string>();
+  function lookAgain({ id }: McpServer): void {
+    if (lookedAtAgain.has(id)) return;
+    lookedAtAgain.add(id);
+    // Should it have gone meanwhile, there is nothing to know.
+    check(id)
+      .catch(() => {})
+      .finally(() => lookedAtAgain.delete(id));
+  }
 
   return {
     all: () => store.read(),
+    check,
 
     /** What agents are started with. */
     active: () => active().map(({ lastCheck, ...server }) => server),
 
-    /** What an agent is told of when a session opens. The names of others are taken. */
+    /**
+     * What an agent is told of when a session opens. The names of others are taken. Servers that haven't answered are looked
+     * at again meanwhile, and join at the next prompt.
+     */
     sessionServers(
       { httpSupported, sseSupported }: Pick<ToolServerRequest, "httpSupported" | "sseSupported">,
       others: readonly ToolServer[],
     ): ToolServer[] {
+      for (const server of enabled()) if (!hasAnswered(server)) lookAgain(server);
       const taken = new Set(others.map(({ name }) => name));
       const isUnderstood = { stdio: true, http: httpSupported, sse: sseSupported };
       return active()
@@ -82,20 +116,6 @@ export function createToolServers({ store, changeEnvironment, findTools }: ToolS
         store.write(others);
       });
     },
-
-    /** Whether it can be reached, and what it offers. */
-    async check(id: string): Promise<McpCheck> {
-      const checked = find(id);
-      const result = await findTools(checked).then(
-        (tools) => ({ status: "connected" as const, tools }),
-        (error: unknown) => ({ status: "failed" as const, tools: [], ...failureWords(error) }),
-      );
-      const lastCheck: McpCheck = { checkedAt: Date.now(), ...result };
-      // Meanwhile it may have gone, or become another one.
-      const present = store.read()[id];
-      if (present && connectionOf(present) === connectionOf(checked)) put({ ...present, lastCheck });
-      return lastCheck;
-    },
   };
 }
 
@@ -106,6 +126,8 @@ function nameForAgents(name: string, taken: ReadonlySet<string>): string {
   for (let number = 2; taken.has(free); number++) free = `${plain}-${number}`;
   return free;
 }
+
+const hasAnswered = ({ lastCheck }: McpServer) => lastCheck?.status === "connected";
 
 function connectionOf(server: McpServer): string {
   const { id, name, enabled, sortIndex, lastCheck, ...connection } = server;

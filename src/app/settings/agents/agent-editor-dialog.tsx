@@ -1,5 +1,4 @@
 import { Trash2 } from "lucide-react";
-import type { ReactNode } from "react";
 import { Controller, useForm } from "react-hook-form";
 import { useTranslation } from "react-i18next";
 import type { AgentConfig, AgentConfigInput } from "#service-api/conversations.ts";
@@ -9,6 +8,7 @@ import { Field } from "#ui/field.tsx";
 import { KeyValueRowsEditor, recordToRows, rowsToRecord, StringListEditor } from "#ui/row-editors.tsx";
 import { TextInput } from "#ui/text-input.tsx";
 import { Textarea } from "#ui/textarea.tsx";
+import { LabelledRows } from "../labelled-rows.tsx";
 
 /** Examples, the same in every language. */
 const AGENT_FORM_PLACEHOLDERS = {
@@ -94,7 +94,7 @@ function AgentForm({
             className="font-mono text-xs"
           />
         </Field>
-        <Rows label={t("agents.args")}>
+        <LabelledRows label={t("agents.args")}>
           <Controller
             control={control}
             name="args"
@@ -108,8 +108,8 @@ function AgentForm({
               />
             )}
           />
-        </Rows>
-        <Rows label={t("agents.env")}>
+        </LabelledRows>
+        <LabelledRows label={t("agents.env")}>
           <Controller
             control={control}
             name="env"
@@ -125,7 +125,7 @@ function AgentForm({
               />
             )}
           />
-        </Rows>
+        </LabelledRows>
         <Field label={t("agents.appendSystemPrompt")}>
           <Textarea {...register("prompt")} placeholder={t("agents.appendSystemPromptPlaceholder")} />
         </Field>
@@ -147,17 +147,5 @@ function AgentForm({
         </Button>
       </DialogFooter>
     </form>
-  );
-}
-
-/** The rows say their name to assistive technology by themselves. */
-function Rows({ label, children }: { label: string; children: ReactNode }) {
-  return (
-    <div className="flex flex-col gap-1.5">
-      <span aria-hidden className="font-medium leading-[18px]">
-        {label}
-      </span>
-      {children}
-    </div>
   );
 }

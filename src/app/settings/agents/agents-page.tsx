@@ -12,6 +12,7 @@ import { Card, ClickableCard, IconTile } from "#ui/card.tsx";
 import { EmptyState } from "#ui/empty-state.tsx";
 import { Switch } from "#ui/switch.tsx";
 import { TruncatedText } from "#ui/truncated-text.tsx";
+import { CountedSection } from "../counted-section.tsx";
 import { orSayWhy } from "../or-say-why.ts";
 import { SettingsPage } from "../settings-page.tsx";
 import { AgentEditorDialog } from "./agent-editor-dialog.tsx";
@@ -61,15 +62,19 @@ function AgentsPage() {
         </Button>
       }
     >
-      <Section title={t("agents.builtinSection")} count={builtIn.length}>
+      <CountedSection title={t("agents.builtinSection")} count={builtIn.length}>
         {builtIn.map((agent) => (
           <Card key={agent.id}>
             <AgentRow agent={agent} badge={<Badge>{t("agents.builtinBadge")}</Badge>} />
             {agent.id === CLAUDE_CODE && <AnthropicModelPicker />}
           </Card>
         ))}
-      </Section>
-      <Section title={t("agents.customSection")} count={custom.length} description={t("agents.customDesc")}>
+      </CountedSection>
+      <CountedSection
+        title={t("agents.customSection")}
+        count={custom.length}
+        description={t("agents.customDesc")}
+      >
         {!isLoading && custom.length === 0 && <EmptyState icon={Bot} title={t("agents.empty")} />}
         {custom.map((agent) => (
           <ClickableCard
@@ -81,7 +86,7 @@ function AgentsPage() {
             <AgentRow agent={agent} />
           </ClickableCard>
         ))}
-      </Section>
+      </CountedSection>
       <AgentEditorDialog
         open={editor.open}
         editing={editor.editing}
@@ -90,30 +95,6 @@ function AgentsPage() {
         onRequestDelete={remove}
       />
     </SettingsPage>
-  );
-}
-
-function Section({
-  title,
-  count,
-  description,
-  children,
-}: {
-  title: string;
-  count: number;
-  description?: string;
-  children: ReactNode;
-}) {
-  return (
-    <section className="flex flex-col gap-2">
-      <div>
-        <h2 className="font-medium text-muted-foreground text-xs">
-          {title} ({count})
-        </h2>
-        {description && <p className="text-muted-foreground text-xs">{description}</p>}
-      </div>
-      {children}
-    </section>
   );
 }
 

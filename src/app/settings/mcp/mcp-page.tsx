@@ -13,6 +13,7 @@ import { EmptyState } from "#ui/empty-state.tsx";
 import { IconButton } from "#ui/icon-button.tsx";
 import { Switch } from "#ui/switch.tsx";
 import { TruncatedText } from "#ui/truncated-text.tsx";
+import { CountedSection } from "../counted-section.tsx";
 import { orSayWhy } from "../or-say-why.ts";
 import { SettingsPage } from "../settings-page.tsx";
 import { McpServerDialog } from "./mcp-server-dialog.tsx";
@@ -35,10 +36,12 @@ export function McpPage() {
 
   async function save(input: McpServerInput) {
     const { editing } = dialog;
-    const { id } = await (editing ? updateServer(editing.id, input) : createServer(input));
-    closeDialog();
-    // Nobody has asked for it; the card goes on showing what it knows.
-    checkServer(id).catch(() => {});
+    await orSayWhy(async () => {
+      const { id } = await (editing ? updateServer(editing.id, input) : createServer(input));
+      closeDialog();
+      // Nobody has asked for it; the card goes on showing what it knows.
+      checkServer(id).catch(() => {});
+    });
   }
 
   async function remove(id: string) {
@@ -62,12 +65,12 @@ export function McpPage() {
         </Button>
       }
     >
-      <Section title={t("mcp.builtinSection")} count={state.builtin.length}>
+      <CountedSection title={t("mcp.builtinSection")} count={state.builtin.length}>
         {state.builtin.map((server) => (
           <BuiltinCard key={server.name} server={server} />
         ))}
-      </Section>
-      <Section title={t("mcp.customSection")} count={servers.length} description={t("mcp.customDesc")}>
+      </CountedSection>
+      <CountedSection title={t("mcp.customSection")} count={servers.length} description={t("mcp.customDesc")}>
         {!isLoading && servers.length === 0 && <EmptyState icon={Plug} title={t("mcp.empty")} />}
         {servers.map((server) => (
           <ServerCard
@@ -80,9 +83,8 @@ export function McpPage() {
             onSwitch={(enabled) => void orSayWhy(() => updateServer(server.id, { enabled }))}
           />
         ))}
-      </Section>
+      </CountedSection>
       <McpServerDialog
-        key={dialog.editing?.id ?? "new"}
         open={dialog.open}
         editing={dialog.editing}
         onOpenChange={(open) => !open && closeDialog()}
@@ -97,34 +99,12 @@ function recentLastCheck({ lastCheck }: McpServer): McpCheck | undefined {
   return lastCheck && Date.now() - lastCheck.checkedAt < MCP_CHECK_TTL_MS ? lastCheck : undefined;
 }
 
-function Section({
-  title,
-  count,
-  description,
-  children,
-}: {
-  title: string;
-  count: number;
-  description?: string;
-  children: ReactNode;
-}) {
-  return (
-    <section className="flex flex-col gap-2">
-      <div>
-        <h2 className="font-medium text-muted-foreground text-xs">
-          {title} ({count})
-        </h2>
-        {description && <p className="text-muted-foreground text-xs">{description}</p>}
-      </div>
-      {children}
-    </section>
-  );
-}
-
 function BuiltinCard({ server }: { server: BuiltinMcpServer }) {
   const { name, transport, descriptionKey, descriptionPluginId, tools } = server;
   const { t } = useTranslation("agent");
-  const { t: tOfPlugin } = useTranslation(descriptionPluginId ? pluginNamespace(descriptionPluginId) : "agent");
+  const { t: tOfPlugin } = useTranslation(
+    descriptionPluginId ? pluginNamespace(descriptionPluginId) : "agent",
+  );
   return (
     <Card className="flex gap-3 p-3">
       <ServerIcon transport={transport} dot={<McpStatusDot result={CONNECTED} checking={false} />} />
@@ -168,7 +148,13 @@ function ServerCard({
       <div className="flex min-w-0 flex-1 flex-col gap-1">
         <div className="flex items-center gap-2">
           <TruncatedText className="min-w-0 flex-1 font-medium">{name}</TruncatedText>
-          <IconButton icon={RefreshCw} size="sm" label={t("mcp.check")} disabled={checking} onClick={onCheck} />
+          <IconButton
+            icon={RefreshCw}
+            size="sm"
+            label={t("mcp.check")}
+            disabled={checking}
+            onClick={onCheck}
+          />
           <Switch aria-label={name} checked={enabled} onCheckedChange={onSwitch} />
         </div>
         <TruncatedText className="font-mono text-muted-foreground text-xs">{address}</TruncatedText>

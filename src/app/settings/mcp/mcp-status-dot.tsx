@@ -2,12 +2,11 @@ import { useTranslation } from "react-i18next";
 import type { McpCheck } from "#service-api/mcp.ts";
 import { Spinner } from "#ui/spinner.tsx";
 import { StatusDot } from "#ui/status-dot.tsx";
-import { Tooltip } from "#ui/tooltip.tsx";
 
 const LOOKS = {
   connected: { tone: "success", label: "mcp.connected" },
-  failed: { tone: "danger", label: "mcp.failed" },
-  unknown: { tone: "neutral", label: "mcp.notChecked" },
+  failed: { tone: "destructive", label: "mcp.failed" },
+  unknown: { tone: "muted", label: "mcp.notChecked" },
 } as const;
 
 export function McpStatusDot({
