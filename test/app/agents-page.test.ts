@@ -83,6 +83,8 @@ test("Claude Code works with the models chosen for it, role by role", async () =
   const choose = async (field: string, option: string) => {
     await page.getByRole("combobox", { name: field }).click();
     await page.getByRole("option", { name: option }).click();
+    // Until the list has gone it takes the next click.
+    await page.getByRole("listbox").waitFor({ state: "hidden" });
   };
   const save = async () => {
     await button("Save").click();

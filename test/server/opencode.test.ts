@@ -137,5 +137,8 @@ test("nobody else can use the port that the agent opens for itself", async () =>
   await client.getSessionInfo(id);
   const ports = agentPorts();
   expect(ports).not.toEqual([]);
-  for (const port of ports) expect((await fetch(`http://127.0.0.1:${port}/session`)).status).toBe(401);
+  for (const port of ports) {
+    const ask = () => fetch(`http://127.0.0.1:${port}/session`).then(({ status }) => status, String);
+    await expect.poll(ask).toBe(401);
+  }
 });

@@ -53,6 +53,14 @@ export function NewConversationComposer({
   const navigate = useNavigate();
   const ownInput = useRef<ConversationInputHandle>(null);
   const input = inputRef ?? ownInput;
+  // The field's handle doesn't tell it: another page's field may have taken it over.
+  const isShown = useRef(false);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
   const [error, setError] = useState<string>();
   const [isAddingModel, setIsAddingModel] = useState(false);
   const { agents, agent, selectAgent, isLoading, isUnreachable } = useActiveAgent();
@@ -133,10 +141,10 @@ export function NewConversationComposer({
       });
       tellPlugins(id);
       // Whoever has gone elsewhere meanwhile is left there.
-      if (input.current)
+      if (isShown.current)
         await navigate({ to: "/conversation/$conversationId", params: { conversationId: id } });
     } catch {
-      if (input.current) setError(t("errors.createFailed"));
+      if (isShown.current) setError(t("errors.createFailed"));
       else toast.error(t("errors.createFailed"));
       giveBack(DRAFT_ID, draft);
     }
