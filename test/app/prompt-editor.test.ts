@@ -180,3 +180,15 @@ test("Enter of an input method takes its word and sends nothing", async () => {
   expect(await text()).toBe("看 /");
   expect(await page.evaluate(() => state.sent)).toEqual([]);
 });
+
+test("a file is mentioned from the answer to the newest query", async () => {
+  const options = page.getByRole("option");
+  await type("see @g");
+  await type("u");
+  await options.getByText("docs/guide/gu.md").waitFor();
+  await page.evaluate(() => state.answerLate());
+  await press("Backspace", "u", "Enter");
+  expect(await text()).toBe("see @docs/guide/gu.md ");
+  await type("@fail");
+  await expect.poll(() => options.count()).toBe(0);
+});

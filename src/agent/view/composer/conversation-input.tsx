@@ -19,6 +19,7 @@ import { pageKeyIsFree, startsTyping } from "#ui/page-keys.ts";
 import { useDraftStore } from "../../stores/draft-store.ts";
 import { AddMenu } from "./add-menu.tsx";
 import { AttachmentChips, useComposerAttachments } from "./attachments.tsx";
+import { FileMentionMenu, type SearchFiles } from "./editor/file-mention-menu.tsx";
 import { PromptEditor, type PromptEditorHandle } from "./editor/prompt-editor.tsx";
 import { SlashCommandMenu } from "./editor/slash-command-menu.tsx";
 
@@ -48,6 +49,8 @@ export interface ConversationInputProps {
   autoFocus?: boolean;
   /** What the agent can be told to do by name. */
   slashCommands?: readonly SlashCommand[];
+  /** Turns on the menu of files to mention. */
+  onSearchFiles?: SearchFiles;
   /** Leads to where plug-ins are installed. */
   onOpenPlugins?(): void;
   /** Before the button. */
@@ -74,6 +77,7 @@ export function ConversationInput({
   placeholder = "Type a message...",
   autoFocus,
   slashCommands = NO_COMMANDS,
+  onSearchFiles,
   onOpenPlugins,
   rightTools,
   footerTools,
@@ -141,6 +145,7 @@ export function ConversationInput({
           onEnterSubmit={submitComposer}
         >
           {slashCommands.length > 0 && <SlashCommandMenu commands={slashCommands} />}
+          {onSearchFiles && <FileMentionMenu onSearchFiles={onSearchFiles} />}
         </PromptEditor>
         <div className="@container flex items-center gap-0.5 px-2 pb-2">
           <AddMenu
