@@ -7,6 +7,7 @@ import { SETTINGS_PAGES } from "#app/routes/pages.ts";
 import type { DesktopBridge } from "#bridge/desktop.ts";
 import { createAcpApiClient } from "#service-client/client/acp-api-client.ts";
 import { type RunningProgram, startProgram } from "../test/e2e/program.ts";
+import { pdfFile } from "../test/fixtures/pdf-file.ts";
 import { settingsFor, startModel } from "../test/stand-ins/model.ts";
 import { buildProgram } from "./build.ts";
 import { startVirtualDisplay } from "./virtual-display.ts";
@@ -30,6 +31,24 @@ const PAGES = {
   ),
   "not-found": "/nowhere",
 };
+
+/** What lies beside the conversation: a file of each kind, and some that can't be shown. */
+const FILES: Record<string, string> = {
+  "notes.md": "# Notes\n\nThe north side recovers first.\n",
+  "survey.ts": "export const depth = 12;\n".repeat(40),
+  "sites.csv": `site,region,cover\n${"North reef,珊瑚海,12\n".repeat(200)}`,
+  "calls.vcf": `##source=survey\n#CHROM\tPOS\tREF\tALT\n${"chr1\t1000\tA\tG\n".repeat(50)}`,
+  "samples.fasta": `>NC_1 North side\n${"ACGTTGCAAC".repeat(30)}\n>NC_2\nACGTNN\n`,
+  "plot.svg":
+    '<svg xmlns="http://www.w3.org/2000/svg" width="400" height="300"><circle cx="200" cy="150" r="90" fill="coral"/></svg>',
+  "report.pdf": pdfFile(["Reef survey 2026", "珊瑚礁调查"]),
+  "page.html": "<h1>Reefs</h1><p>Black on white.</p>",
+  "empty.txt": "",
+  "damaged.pdf": "no PDF",
+  "sheet.xlsx": "PK",
+};
+/** Until a file has been read and drawn. */
+const DRAWING_MS = 3000;
 
 const PROJECTS = [
   { name: "reef-survey", asks: ["Write about corals with a table and some code", "What is in notes.md?"] },
@@ -63,6 +82,17 @@ try {
             animations: "disabled",
           });
         }
+      }
+      await program.page.setViewportSize({ width: 1440, height: 900 });
+      // A change of the page would write its own tabs over those of the next picture.
+      await program.page.evaluate((hash) => location.assign(hash), `#/conversation/${conversationId}`);
+      await program.page.waitForTimeout(SETTLING_MS);
+      for (const file of Object.keys(FILES)) {
+        await showFile(program.page, file, conversationId);
+        await program.page.screenshot({
+          path: join(FOLDER, `file-${file}-${theme}-${language}.png`),
+          animations: "disabled",
+        });
       }
     }
   }
@@ -106,7 +136,7 @@ async function fillProgram({ page, home }: RunningProgram): Promise<string> {
   for (const [index, { name, asks }] of PROJECTS.entries()) {
     const path = join(home, `project-${index}`);
     await mkdir(path, { recursive: true });
-    await writeFile(join(path, "notes.md"), "# Notes\n\nThe north side recovers first.\n");
+    for (const [file, text] of Object.entries(FILES)) await writeFile(join(path, file), text);
     const project = await client.createWorkspace({ name, path });
     projects.push(project.id);
     for (const text of asks) conversations.push(await converse(text, project));
@@ -130,6 +160,22 @@ async function choose(page: Page, theme: string, language: string): Promise<void
   );
   await page.reload();
   await page.getByRole("main").waitFor();
+}
+
+/** Beside the conversation, as a restart would find it. */
+async function showFile(page: Page, path: string, conversationId: string): Promise<void> {
+  await page.evaluate(
+    ([path, activeConversationId]) => {
+      const id = `file:${path}`;
+      const tabs = [{ id, target: { kind: "file", path } }];
+      const state = { activeConversationId, tabs, activeTabId: id, visible: true, tabsWorkspaceRoot: null };
+      localStorage.setItem("orvek:file-viewer", JSON.stringify({ state, version: 2 }));
+    },
+    [path, conversationId] as const,
+  );
+  await page.reload();
+  await page.getByRole("tab", { name: path }).waitFor();
+  await page.waitForTimeout(DRAWING_MS);
 }
 
 /** Someone at the mouse sees no ring around a button. */
