@@ -14,6 +14,7 @@ import { useFolderTrust } from "#agent/view/projects/use-folder-trust.ts";
 import { WorkspacePicker } from "#agent/view/projects/workspace-picker.tsx";
 import { useOnConversationCreatedHooks } from "#plugin-ui/look-ups.ts";
 import { type AgentListItem, NO_PROJECT_ID } from "#service-api/conversations.ts";
+import { getErrorMessage } from "#service-client/client/service-errors.ts";
 import { useActivateAgent, useAgentSessionInfo, useAgents } from "#service-client/queries/agents.ts";
 import { useEffectiveModels } from "#service-client/queries/models.ts";
 import { useWorkspaceList } from "#service-client/queries/workspaces.ts";
@@ -219,7 +220,9 @@ function useActiveAgent() {
     const timer = setInterval(refetch, RETRY_MS);
     return () => clearInterval(timer);
   }, [isError, refetch]);
-  return { agents, agent, selectAgent: activateAgent, isLoading, isUnreachable: isError };
+  const selectAgent = (id: string) =>
+    activateAgent(id, { onError: (error) => toast.error(getErrorMessage(error)) });
+  return { agents, agent, selectAgent, isLoading, isUnreachable: isError };
 }
 
 function agentKey(agent: AgentListItem): string {
