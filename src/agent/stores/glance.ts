@@ -17,6 +17,19 @@ export function useGlance<T>(
   );
 }
 
+/** Picks messages, and answers the same list again for as long as it would hold the same ones. */
+export function rememberPicked<T extends ConversationMessage>(
+  pick: (messages: readonly ConversationMessage[]) => T[],
+): (messages: readonly ConversationMessage[]) => T[] {
+  let known: T[] = [];
+  return (messages) => {
+    const picked = pick(messages);
+    const isSame = picked.length === known.length && picked.every((each, index) => each === known[index]);
+    if (!isSame) known = picked;
+    return known;
+  };
+}
+
 function followSlowly(look: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let lookedAt = 0;

@@ -1,12 +1,13 @@
-import { useEffect, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { selectActiveViewerTarget, useFileViewerStore } from "#file/viewer/file-viewer-store.ts";
 import { toWorkspaceRelative } from "#file/workspace-path.ts";
 import { appEntryTitleKey } from "#plugin-ui/look-ups.ts";
 import type { ToolCallSummary } from "#plugin-ui/plugin-ui.ts";
 import { pluginUiRegistry } from "#plugin-ui/registry.ts";
-import type { ConversationMessage } from "#service-api/messages.ts";
+import type { ConversationMessage, ToolCallMessage } from "#service-api/messages.ts";
 import { toToolCallView } from "#transcript/tool-calls/tool-call-view.ts";
+import { rememberPicked } from "../stores/glance.ts";
 import { useMessageStore } from "../stores/message-store.ts";
 import { useProcessingState } from "./processing-state.ts";
 
@@ -14,8 +15,9 @@ import { useProcessingState } from "./processing-state.ts";
 export function PluginTurnObservers({ conversationId }: { conversationId: string }) {
   const { t } = useTranslation();
   const { effectiveProcessing: isProcessing } = useProcessingState(conversationId);
-  const [readCalls] = useState(rememberCallsOfTurn);
-  const toolCalls = useMessageStore((state) => readCalls(state.getMessages(conversationId)));
+  const [readCalls] = useState(() => rememberPicked(callsSincePrompt));
+  const calls = useMessageStore((state) => readCalls(state.getMessages(conversationId)));
+  const toolCalls = useMemo(() => calls.map(summaryOf), [calls]);
   const workspaceRoot = useFileViewerStore((state) => state.workspaceRoot);
   useEffect(() => {
     if (!isProcessing) useFileViewerStore.getState().resetAutoOpenedPlugins();
@@ -48,22 +50,12 @@ export function PluginTurnObservers({ conversationId }: { conversationId: string
   return null;
 }
 
-/** Those since the user's last message; the same list for as long as none of them has changed. */
-function rememberCallsOfTurn(): (messages: readonly ConversationMessage[]) => ToolCallSummary[] {
-  let known: ConversationMessage[] = [];
-  let summaries: ToolCallSummary[] = [];
-  return (messages) => {
-    const begin = messages.findLastIndex(({ type }) => type === "user") + 1;
-    const calls = messages.slice(begin).filter(({ type }) => type === "tool_call");
-    if (calls.length === known.length && calls.every((call, index) => call === known[index]))
-      return summaries;
-    known = calls;
-    summaries = calls.flatMap((call) => (call.type === "tool_call" ? [summaryOf(call.raw)] : []));
-    return summaries;
-  };
+function callsSincePrompt(messages: readonly ConversationMessage[]): ToolCallMessage[] {
+  const begin = messages.findLastIndex(({ type }) => type === "user") + 1;
+  return messages.slice(begin).filter((message) => message.type === "tool_call");
 }
 
-function summaryOf(raw: Record<string, unknown>): ToolCallSummary {
+function summaryOf({ raw }: ToolCallMessage): ToolCallSummary {
   const { toolName, title, kind, status, rawInput } = toToolCallView(raw);
   return { name: toolName ?? title ?? "", title, kind, status, rawInput };
 }

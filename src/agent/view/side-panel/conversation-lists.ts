@@ -1,10 +1,10 @@
-import { useState } from "react";
+import { useMemo, useState } from "react";
 import type { SubAgentFleetItem } from "#service-api/conversations.ts";
 import type { ConversationMessage } from "#service-api/messages.ts";
 import { turnOutcome } from "#transcript/message-readers.ts";
 import type { Todo } from "#transcript/tool-calls/todos.ts";
 import { findTurnAnswer } from "#transcript/turn-end.ts";
-import { useGlance } from "../../stores/glance.ts";
+import { rememberPicked, useGlance } from "../../stores/glance.ts";
 import { useAcpRuntimeStore } from "../../stores/runtime-store.ts";
 import { deriveOutputs, type OutputItem } from "../transcript/outputs.ts";
 import { deriveReferences, deriveSkills, type Reference, type SkillUse } from "../transcript/references.ts";
@@ -18,9 +18,15 @@ export interface ConversationLists {
   references: Reference[];
 }
 
+/** All lists are made of tool calls, so that answers change none of them. */
 export function useConversationLists(conversationId: string): ConversationLists {
-  const [read] = useState(rememberLists);
-  return useGlance(conversationId, read);
+  const [readCalls] = useState(() => rememberPicked((messages) => messages.filter(isToolCall)));
+  const calls = useGlance(conversationId, readCalls);
+  return useMemo(() => listsOf(calls), [calls]);
+}
+
+function isToolCall(message: ConversationMessage): boolean {
+  return message.type === "tool_call";
 }
 
 /** Whether there is anything to list. */
@@ -42,20 +48,6 @@ export function useWasStopped(conversationId: string): boolean {
   return useGlance(conversationId, wasStopped);
 }
 
-/** All lists are made of tool calls, so that answers change none of them. */
-function rememberLists(): (messages: readonly ConversationMessage[]) => ConversationLists {
-  let known: ConversationMessage[] = [];
-  let lists = listsOf(known);
-  return (messages) => {
-    const calls = messages.filter(({ type }) => type === "tool_call");
-    if (calls.length !== known.length || calls.some((call, index) => call !== known[index])) {
-      known = calls;
-      lists = listsOf(calls);
-    }
-    return lists;
-  };
-}
-
 function listsOf(messages: readonly ConversationMessage[]): ConversationLists {
   return {
     todos: deriveTodos(messages),
@@ -67,8 +59,7 @@ function listsOf(messages: readonly ConversationMessage[]): ConversationLists {
 
 function hasAnythingToList(messages: readonly ConversationMessage[]): boolean {
   return messages.some(
-    (message) =>
-      message.type === "tool_call" && Object.values(listsOf([message])).some((list) => list.length > 0),
+    (message) => isToolCall(message) && Object.values(listsOf([message])).some((list) => list.length > 0),
   );
 }
 

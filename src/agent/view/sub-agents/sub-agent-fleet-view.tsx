@@ -1,9 +1,10 @@
 import { ArrowLeft, Bot, CircleAlert, CircleCheck, type LucideIcon } from "lucide-react";
-import { useMemo } from "react";
+import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useFileViewerStore } from "#file/viewer/file-viewer-store.ts";
 import type { SubAgentFleetItem } from "#service-api/conversations.ts";
 import type { ConversationMessage } from "#service-api/messages.ts";
+import { parentToolUseIdOf } from "#transcript/message-readers.ts";
 import { isSubAgentActive } from "#transcript/sub-agent-fleet.ts";
 import { pickString } from "#transcript/tool-calls/readers.ts";
 import { SectionHeader } from "#ui/collapsible-section.tsx";
@@ -12,7 +13,7 @@ import { EmptyState } from "#ui/empty-state.tsx";
 import { Icon } from "#ui/icon.tsx";
 import { IconButton } from "#ui/icon-button.tsx";
 import { Spinner } from "#ui/spinner.tsx";
-import { useGlance } from "../../stores/glance.ts";
+import { rememberPicked, useGlance } from "../../stores/glance.ts";
 import { useAcpRuntimeStore } from "../../stores/runtime-store.ts";
 import { useSubAgentFleet } from "../side-panel/conversation-lists.ts";
 import { UserBubble } from "../transcript/bubbles.tsx";
@@ -29,7 +30,8 @@ export function SubAgentFleetView() {
   const { t } = useTranslation("agent");
   const conversationId = useAcpRuntimeStore((state) => state.activeConversationId) ?? "";
   const fleet = useSubAgentFleet(conversationId);
-  const messages = useGlance(conversationId, readAll);
+  const [readWork] = useState(() => rememberPicked(workOfSubAgents));
+  const messages = useGlance(conversationId, readWork);
   const tree = useMemo(() => buildToolCallTree(messages), [messages]);
   const selectedId = useFileViewerStore((state) => state.subAgentSelectedToolCallId);
   const node = selectedId ? findCall(tree, selectedId) : undefined;
@@ -60,7 +62,10 @@ export function SubAgentFleetView() {
   );
 }
 
-const readAll = (messages: readonly ConversationMessage[]) => messages;
+/** With the calls that started them, and without what the agent itself says. */
+function workOfSubAgents(messages: readonly ConversationMessage[]): ConversationMessage[] {
+  return messages.filter((message) => message.type === "tool_call" || parentToolUseIdOf(message));
+}
 
 function findCall(nodes: readonly TranscriptNode[], toolCallId: string): ToolCallNode | undefined {
   for (const node of nodes) {
