@@ -44,7 +44,7 @@ export function toChoice({ value, name, label, description }: ConfigOptionValue)
 
 /** Where a model doesn't know the level, the next higher one comes nearest; else the highest. */
 export function nearestLevel(levels: readonly string[], wanted: string): string | undefined {
-  const rank = (level: string) => THINKING_LEVELS.findIndex((one) => one === level);
+  const rank = (level: string) => (THINKING_LEVELS as readonly string[]).indexOf(level);
   return levels.find((level) => rank(level) >= rank(wanted)) ?? levels.at(-1);
 }
 
