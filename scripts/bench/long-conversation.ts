@@ -47,6 +47,8 @@ export async function longConversation(): Promise<Figure[]> {
       await page.getByRole("button", { name, exact: true }).click();
       await page.getByRole("main").getByText(name, { exact: true }).first().waitFor();
     };
+    // The first one of all loads the conversation's page.
+    await open("Left 0");
     // Looks at no text: to find it, the driver itself would go through 20,000 lines in the page.
     const colours = () =>
       page.waitForFunction("document.querySelector('[data-code-tokens] [style*=color]')", undefined, {

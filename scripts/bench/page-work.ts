@@ -77,8 +77,16 @@ async function traceWork(page: Page, work: () => Promise<void>): Promise<TraceEv
   const browser = page.context().browser();
   if (!browser) throw new Error("The page has no browser.");
   await browser.startTracing(page, {
-    categories: ["disabled-by-default-devtools.timeline", "devtools.timeline", "toplevel", "blink"],
+    categories: [
+      "disabled-by-default-devtools.timeline",
+      "devtools.timeline",
+      "toplevel",
+      "blink",
+      "blink.user_timing",
+    ],
   });
+  // Starting to watch takes the page's time, too.
+  await page.evaluate((begin) => void performance.mark(begin), BEGIN);
   await work();
   const { traceEvents }: { traceEvents: TraceEvent[] } = JSON.parse(String(await browser.stopTracing()));
   const pageThreads = new Set(
@@ -86,8 +94,11 @@ async function traceWork(page: Page, work: () => Promise<void>): Promise<TraceEv
       .filter((event) => event.name === "thread_name" && event.args?.name === "CrRendererMain")
       .map((event) => `${event.pid}:${event.tid}`),
   );
-  return traceEvents.filter((event) => pageThreads.has(`${event.pid}:${event.tid}`));
+  const begin = traceEvents.find(({ name }) => name === BEGIN)?.ts ?? 0;
+  return traceEvents.filter(({ pid, tid, ts }) => ts >= begin && pageThreads.has(`${pid}:${tid}`));
 }
+
+const BEGIN = "the work begins";
 
 /** Only while somebody measures, the browser makes a text of everything that has been loaded. */
 const KEPT_FOR_DEBUGGER = "ResponseBodyLoader::DidFinishLoadingBody";

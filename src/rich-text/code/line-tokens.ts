@@ -31,6 +31,7 @@ export function useLineTokens(
 
 /** The colours of longer code would fill the memory. */
 const MOST_REMEMBERED_LINES = 2000;
+const LINES_AHEAD = 500;
 const remembered = createLruCache<CodeLineTokens[]>(512);
 
 class ColouredText implements LineTokens {
@@ -46,6 +47,8 @@ class ColouredText implements LineTokens {
   /** How many lines, from the first on, have the colours of what they say now. */
   #coloured = 0;
   #wanted = 0;
+  /** How many lines the thread has. */
+  #sent = 0;
   /** Answers to an older one come too late. */
   #version = 0;
   #key: string | undefined;
@@ -63,7 +66,9 @@ class ColouredText implements LineTokens {
   want(end: number): void {
     if (end <= this.#wanted) return;
     this.#wanted = end;
-    if (this.#version > 0) tell({ say: "want", text: this.#id, wanted: end });
+    if (this.#version === 0) return;
+    if (end > this.#sent && this.#sent < this.#lines.length) this.#send(this.#sent);
+    else tell({ say: "want", text: this.#id, wanted: end });
   }
 
   subscribe(listener: () => void): () => void {
@@ -91,6 +96,12 @@ class ColouredText implements LineTokens {
     this.#coloured = start;
     this.#version++;
     ColouredText.#all.set(this.#id, this);
+    this.#send(start);
+  }
+
+  /** Nobody may ever look at the end of a long text. */
+  #send(start: number): void {
+    this.#sent = Math.min(this.#lines.length, this.#wanted + LINES_AHEAD);
     tell({
       say: "lines",
       text: this.#id,
@@ -98,7 +109,7 @@ class ColouredText implements LineTokens {
       language: this.#language,
       scheme: this.#scheme,
       start,
-      lines: lines.slice(start),
+      lines: this.#lines.slice(start, this.#sent),
       wanted: this.#wanted,
     });
   }
@@ -109,6 +120,7 @@ class ColouredText implements LineTokens {
     // Whoever shows it again begins anew.
     this.#lines = [];
     this.#coloured = 0;
+    this.#sent = 0;
   }
 
   static hear({ text, version, start, tokens }: FromColourer): void {
