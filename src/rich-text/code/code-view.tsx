@@ -94,6 +94,14 @@ export function drawableLine(line: string): string {
   return line.length > LONGEST_DRAWN_LINE ? `${line.slice(0, LONGEST_DRAWN_LINE)}…` : line;
 }
 
+const LONGEST_DRAWN_OUTPUT = 100_000;
+
+/** What a program has printed, for a box that breaks its lines: the browser takes seconds for some megabytes. */
+export function drawableOutput(text: string): string {
+  const end = text.length > LONGEST_DRAWN_OUTPUT ? `…${text.slice(-LONGEST_DRAWN_OUTPUT)}` : text;
+  return end.trimEnd();
+}
+
 function widestOf(lines: readonly string[]): number {
   return lines.reduce((widest, line) => Math.max(widest, displayWidth(line)), 0);
 }

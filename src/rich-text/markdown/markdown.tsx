@@ -1,6 +1,7 @@
 import type { MarkdownIt, Token } from "markdown-it";
 import { type ComponentType, memo, type ReactNode, useMemo } from "react";
 import { CodeCard } from "../code/code-card.tsx";
+import { drawableLine } from "../code/code-view.tsx";
 import type { CodeColorScheme } from "../code/colour-messages.ts";
 import { type HighlightNotify, HighlightSettingsProvider } from "../code/highlight-settings.tsx";
 import { DiagramCard } from "../libraries/diagram.tsx";
@@ -125,7 +126,7 @@ export function createMarkdownRenderer(options: RendererOptions): MarkdownRender
 }
 
 const TEXT_RENDERERS: Record<string, TokenRenderer> = {
-  text: (token) => token.content,
+  text: (token) => drawableLine(token.content),
   inline: (_, __, children) => children,
   html_block: (token) => token.content,
   html_inline: (token) => token.content,

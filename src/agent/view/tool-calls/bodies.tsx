@@ -6,6 +6,7 @@ import { ArrowRight, FilePenLine, Trash2 } from "lucide-react";
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { CodeCard } from "#rich-text/code/code-card.tsx";
+import { drawableOutput } from "#rich-text/code/code-view.tsx";
 import { DiffCard } from "#rich-text/diff/diff-card.tsx";
 import {
   ADDRESS_KEYS,
@@ -291,7 +292,7 @@ function LabeledBlock({ label, value }: { label: string; value: string }) {
 function OutputBlock({ text }: { text: string }) {
   return (
     <pre className="max-h-60 overflow-auto whitespace-pre-wrap rounded-lg border bg-code px-3 py-2 font-mono text-xs leading-5 [overflow-wrap:anywhere]">
-      {text.trimEnd()}
+      {drawableOutput(text)}
     </pre>
   );
 }

@@ -1,4 +1,5 @@
 import { useTranslation } from "react-i18next";
+import { drawableOutput } from "#rich-text/code/code-view.tsx";
 
 /** A command and what it has printed. */
 export function TerminalBlock({
@@ -17,7 +18,7 @@ export function TerminalBlock({
         {command ? (
           <>
             <span className="select-none text-muted-foreground">$ </span>
-            {command}
+            {drawableOutput(command)}
           </>
         ) : (
           t("toolCall.terminal")
@@ -25,7 +26,7 @@ export function TerminalBlock({
       </div>
       {output ? (
         <pre className="max-h-72 overflow-y-auto whitespace-pre-wrap text-muted-foreground [overflow-wrap:anywhere]">
-          {withoutControlSequences(output)}
+          {drawableOutput(withoutControlSequences(output))}
         </pre>
       ) : (
         pending && <div className="shimmer w-fit">{t("toolCall.running")}</div>
@@ -40,5 +41,5 @@ const CONTROL_SEQUENCES =
   /\u001b(?:\[[0-?]*[ -/]*[@-~]|\][^\u0007\u001b]*(?:\u0007|\u001b\\)|[@-Z\\-_])/g;
 
 function withoutControlSequences(output: string): string {
-  return output.replace(CONTROL_SEQUENCES, "").trimEnd();
+  return output.replace(CONTROL_SEQUENCES, "");
 }
