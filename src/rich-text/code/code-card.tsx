@@ -47,7 +47,7 @@ export function CodeFrame({
         />
         {actions ?? <CodeActionLink code={code} />}
       </div>
-      <div className="fade-right max-h-80 min-h-10 overflow-auto py-2">{children}</div>
+      <div className="max-h-80 min-h-10 overflow-auto py-2">{children}</div>
     </div>
   );
 }

@@ -93,10 +93,7 @@ export function DiffCard({
   const content = (
     <div
       ref={scroller}
-      className={classNames(
-        "@container fade-right overflow-auto py-1",
-        !whole && (short ? "max-h-56" : "max-h-80"),
-      )}
+      className={classNames("@container overflow-auto py-1", !whole && (short ? "max-h-56" : "max-h-80"))}
     >
       <DiffBody {...body} language={language} textGrowing={textGrowing} />
     </div>
