@@ -111,5 +111,7 @@ export interface AgentHarness {
   folderSettings?: FolderSettingsPart;
   /** Whole pieces of an answer that the program puts there about itself. They are no words of the model. */
   asides?: RegExp;
+  /** It knows a command only at the very beginning of a prompt; others look for it at the end. */
+  takesCommandsFirst?: true;
   binary?: AgentBinary;
 }

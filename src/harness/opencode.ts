@@ -21,6 +21,7 @@ const CONFIG_FILES = ["opencode.json", "opencode.jsonc"];
 export const opencodeHarness: AgentHarness = {
   id: OPENCODE_AGENT_ID,
   displayName: "OpenCode",
+  takesCommandsFirst: true,
   buildServerDefault: ({ orvekDir }) => buildOpencodeServerDefault(orvekDir),
   probeDesktopBuiltin(context) {
     const program = context.packaged

@@ -27,6 +27,7 @@ interface PiFiles {
 export const piHarness: AgentHarness = {
   id: PI_AGENT_ID,
   displayName: "Pi",
+  takesCommandsFirst: true,
   buildServerDefault: buildPiServerDefault,
   probeDesktopBuiltin(context) {
     if (!satisfiesPiNodeFloor(process.versions.node)) return undefined;

@@ -50,6 +50,9 @@ import { pluginRoutes } from "./plugins/routes.ts";
 import { createPluginStore } from "./plugins/store.ts";
 import type { ServiceEnvironment } from "./process/environment.ts";
 import type { Log } from "./process/log.ts";
+import { skillRoutes } from "./skills/routes.ts";
+import { createSkills } from "./skills/skills.ts";
+import { createSkillStore } from "./skills/store.ts";
 import { findTools } from "./tool-servers/check.ts";
 import { toolServerRoutes } from "./tool-servers/routes.ts";
 import { createToolServerStore } from "./tool-servers/store.ts";
@@ -133,6 +136,7 @@ async function openStores({ nativeBinding }: ServiceEnvironment, log: Log) {
       agentRecords: createAgentRecordStore(kept),
       folderTrust: createFolderTrustStore(kept),
       plugins: createPluginStore(kept),
+      skills: createSkillStore(kept),
       toolServers: createToolServerStore(kept),
       fileHistory: createFileHistoryStore(paths.fileHistoryDir),
     },
@@ -162,6 +166,7 @@ function createParts({
   const agentEnvironment = (): AgentEnvironment => ({
     models: stores.models.read(),
     plugins: plugins.active(),
+    skills: skills.placed(),
     toolServers: toolServers.active(),
   });
   const environmentOf = (agent: AgentDescriptor) =>
@@ -188,8 +193,14 @@ function createParts({
     findTurn: (sessionId) => live.findTurn(sessionId),
   });
   const folderTrust = createFolderTrust({ harnesses: harnesses.agents, store: stores.folderTrust });
+  const shipped = harnesses.resolveBuiltinAgents(
+    settings.agents,
+    orvekDir,
+    settings.agentsAuthoritative,
+    log,
+  );
   const agentRecords = createAgentRecords({
-    shipped: harnesses.resolveBuiltinAgents(settings.agents, orvekDir, settings.agentsAuthoritative, log),
+    shipped,
     defaultIds: DEFAULT_AGENT_IDS,
     store: stores.agentRecords,
     runner,
@@ -231,6 +242,17 @@ function createParts({
     extraOf: (id) => JSON.parse(conversationStore.find(id)?.extra ?? "{}"),
     onToolCall: (id) => live.pauseClock(id),
     log,
+  });
+  const skills = createSkills({
+    store: stores.skills,
+    skillsDir: paths.skillsDir,
+    agentFolders: [paths.defaultAgentSkillsDir, ...shipped.flatMap(({ skillDirs = [] }) => skillDirs)],
+    pluginFolders: () =>
+      plugins
+        .active()
+        .filter(({ assets }) => assets !== null)
+        .map(({ id }) => ({ id, folder: paths.pluginSkillsDir(id) })),
+    changeEnvironment,
   });
   const toolServers = createToolServers({
     store: stores.toolServers,
@@ -283,6 +305,7 @@ function createParts({
     live,
     plugins,
     pluginHost,
+    skills,
     toolServers,
     uploads,
     conversations,
@@ -312,6 +335,7 @@ function serviceRoutes({ settings, environment, parts, log }: ServiceOptions & {
     .route("/api/mcp", toolServerRoutes({ toolServers, builtin: pluginHost.toolServers }))
     .route("/api/models", modelRoutes({ models, agentsWithOwnModel: agentRecords.namesWithOwnModel }))
     .route("/api/plugins", pluginRoutes(parts.plugins))
+    .route("/api/skills", skillRoutes(parts.skills))
     .route("/api/sub-agents", subAgentRoutes(live))
     .route("/api/workspaces", workspaceRoutes(parts.workspaces))
     .route("/", pluginHost.routes())

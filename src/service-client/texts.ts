@@ -77,6 +77,15 @@ export const failures = defineLocaleBundle({
     plugin_skills_not_installed: "The skills could not be installed. The service's log tells why.",
     plugin_skills_not_removed: "The skills could not be removed. The service's log tells why.",
 
+    skill_gone: "This skill no longer exists.",
+    skill_of_plugin: "This skill belongs to a plug-in and is switched with it.",
+    skill_name_taken: 'There is a skill "{{name}}" already.',
+    skill_without_head:
+      "The package needs a SKILL.md at its root that begins with the skill's name and description.",
+    skill_package_link: "The package holds a link: {{path}}",
+    skill_package_large: "There is too much in the package.",
+    skill_package_unreadable: "The package can't be read: {{words}}",
+
     tool_server_gone: "This tool server no longer exists.",
     tool_server_ended: "The server has ended ({{reason}}).",
     tool_server_ended_saying: "The server has ended ({{reason}}).\n{{words}}",
@@ -166,6 +175,14 @@ export const failures = defineLocaleBundle({
     plugin_program_missing: "该插件所需的程序尚未安装。",
     plugin_skills_not_installed: "无法安装技能，原因请查看后台服务的日志。",
     plugin_skills_not_removed: "无法移除技能，原因请查看后台服务的日志。",
+
+    skill_gone: "该技能已不存在。",
+    skill_of_plugin: "该技能属于插件，随插件一起开关。",
+    skill_name_taken: "已有名为“{{name}}”的技能。",
+    skill_without_head: "技能包根目录需要一个 SKILL.md，并以技能的名称和描述开头。",
+    skill_package_link: "技能包中含有链接：{{path}}",
+    skill_package_large: "技能包的内容过多。",
+    skill_package_unreadable: "无法读取技能包：{{words}}",
 
     tool_server_gone: "该工具服务器已不存在。",
     tool_server_ended: "服务器已退出（{{reason}}）。",

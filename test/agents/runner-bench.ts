@@ -35,7 +35,7 @@ export function createBench({
     harnesses: createHarnessRegistry(ALL_AGENT_HARNESSES),
     orvekDir: options.orvekDir ?? orvekDir,
     version: "1.2.3",
-    environment: () => ({ models: modelSettings(), plugins: [], toolServers: [] }),
+    environment: () => ({ models: modelSettings(), plugins: [], skills: [], toolServers: [] }),
     environmentOf: (agent) => JSON.stringify(agent),
     origin: () => "http://127.0.0.1:4321",
     log: SILENT_LOG,

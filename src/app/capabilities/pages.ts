@@ -1,4 +1,7 @@
 /** The pages about what agents can do, in the order of their tabs. */
-export const CAPABILITY_PAGES = [{ path: "/plugins", label: "capabilityPage.tabPlugins" }] as const;
+export const CAPABILITY_PAGES = [
+  { path: "/plugins", label: "capabilityPage.tabPlugins" },
+  { path: "/skills", label: "capabilityPage.tabSkills" },
+] as const;
 
 export type CapabilityPath = (typeof CAPABILITY_PAGES)[number]["path"];

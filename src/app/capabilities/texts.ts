@@ -33,6 +33,7 @@ export const texts = defineLocaleBundle({
       disable: "Disable",
     },
     skillPage: {
+      empty: "No skills yet",
       tabMarket: "Skill market",
       tabSkills: "Installed {{count}}",
       searchPlaceholder: "Search skills",
@@ -71,6 +72,8 @@ export const texts = defineLocaleBundle({
       marketError: "Failed to load skill market",
       uploadDropTitle: "Drop or click to upload",
       uploadSupport: "Supports zip and .skill files",
+      uploadHintFile: "A zip or .skill file with a SKILL.md at its root",
+      uploadHintHead: "SKILL.md carries the skill's name and description in YAML",
     },
     plugin: {
       categoryAll: "All",
@@ -145,6 +148,7 @@ export const texts = defineLocaleBundle({
       disable: "停用",
     },
     skillPage: {
+      empty: "暂无技能",
       tabMarket: "技能市场",
       tabSkills: "已安装 {{count}}",
       searchPlaceholder: "搜索技能",
@@ -182,6 +186,8 @@ export const texts = defineLocaleBundle({
       marketError: "加载技能市场失败",
       uploadDropTitle: "拖放或点击上传",
       uploadSupport: "支持 zip 与 .skill 文件",
+      uploadHintFile: "包含根级 SKILL.md 文件的 zip 或 .skill 文件",
+      uploadHintHead: "SKILL.md 包含以 YAML 格式编写的技能名称和描述",
     },
     plugin: {
       categoryAll: "全部",

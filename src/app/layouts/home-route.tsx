@@ -12,7 +12,7 @@ export function HomeRoute() {
   const { t } = useTranslation("web");
   const selectedWorkspaceId = useAppStateStore((state) => state.selectedWorkspaceId);
   const setSelectedWorkspaceId = useAppStateStore((state) => state.setSelectedWorkspaceId);
-  usePendingMention();
+  usePromptOfOtherPage();
   return (
     <BesideViewer>
       <AppMain>
@@ -34,12 +34,14 @@ export function HomeRoute() {
 }
 
 /** What another page has sent into the prompt, once. */
-function usePendingMention(): void {
+function usePromptOfOtherPage(): void {
   const navigate = useNavigate();
   const pendingMention = useLocation({ select: ({ state }) => state.pendingMention });
+  const welcomePrompt = useLocation({ select: ({ state }) => state.welcomePrompt });
   useEffect(() => {
-    if (!pendingMention) return;
-    composerOnScreen.current?.insertContextInfo(pendingMention);
+    if (!pendingMention && !welcomePrompt) return;
+    if (welcomePrompt) composerOnScreen.current?.insertPrompt(welcomePrompt);
+    if (pendingMention) composerOnScreen.current?.insertContextInfo(pendingMention);
     void navigate({ to: "/", replace: true });
-  }, [pendingMention, navigate]);
+  }, [pendingMention, welcomePrompt, navigate]);
 }

@@ -43,6 +43,12 @@ const pluginsRoute = createRoute({
   component: lazyRouteComponent(() => import("../capabilities/plugins-page.tsx"), "PluginsPage"),
 });
 
+const skillsRoute = createRoute({
+  getParentRoute: () => frameRoute,
+  path: "/skills",
+  component: lazyRouteComponent(() => import("../capabilities/skills-page.tsx"), "SkillsPage"),
+});
+
 const pluginAppRoute = createRoute({
   getParentRoute: () => frameRoute,
   path: PLUGIN_APP_ROUTE,
@@ -75,6 +81,7 @@ const routeTree = rootRoute.addChildren([
     homeRoute,
     conversationRoute,
     pluginsRoute,
+    skillsRoute,
     pluginAppRoute,
     settingRoute.addChildren([settingIndexRoute, ...settingPageRoutes]),
     unknownRoute,
@@ -99,5 +106,7 @@ declare module "@tanstack/react-router" {
   interface HistoryState {
     /** Goes into the prompt of the new conversation. */
     pendingMention?: ContextInfo;
+    /** Becomes the prompt of the new conversation. */
+    welcomePrompt?: string;
   }
 }

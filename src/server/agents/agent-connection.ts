@@ -21,6 +21,7 @@ export interface AgentIdentity {
   /** Whether it may ask us to read and write files and to run commands. Most agents have tools of their own. */
   needsTools: boolean;
   asides?: RegExp | undefined;
+  takesCommandsFirst?: boolean | undefined;
   /** Takes the keys that it works with out of what it says. */
   withoutKeys(text: string): string;
 }

@@ -15,6 +15,8 @@ export interface AgentEnvironment {
   models: ModelSettings;
   /** Those that are switched on. */
   plugins: ActivePlugin[];
+  /** The user's own that are in place, each with when it was put there. */
+  skills: string[];
   /** The user's own that are switched on. */
   toolServers: McpServer[];
 }

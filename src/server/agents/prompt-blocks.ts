@@ -21,8 +21,15 @@ const IMAGE_TYPES: Record<string, string> = {
 const LARGEST_IMAGE_BYTES = 5 * 1024 * 1024;
 
 /** The user's words come last of the texts, so that agents take them for the task. */
-export async function promptBlocks(prompt: Prompt, takesImages: boolean): Promise<ContentBlock[]> {
-  const texts = [...prompt.reminders.map(reminder), ...(prompt.text ? [textBlock(prompt.text)] : [])];
+export async function promptBlocks(
+  prompt: Prompt,
+  { takesImages, takesCommandsFirst }: { takesImages: boolean; takesCommandsFirst: boolean },
+): Promise<ContentBlock[]> {
+  const reminders = prompt.reminders.map(reminder);
+  const texts =
+    takesCommandsFirst && prompt.text.startsWith("/")
+      ? [textBlock(`${prompt.text}\n`), ...reminders]
+      : [...reminders, ...(prompt.text ? [textBlock(prompt.text)] : [])];
   const files = prompt.files.map(async (path) => {
     const image = takesImages ? await imageBlock(path) : undefined;
     // Some agents would follow a link and show the picture to the model a second time.

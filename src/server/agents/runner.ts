@@ -70,7 +70,8 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
     const program = { ...agent, cwd: folder, env, family: everyone.branch() };
     const withoutKeys = hidesKeys(options.environment().models, env);
     const ours = harnessOf(agent);
-    const identity = { ...agent, needsTools: !ours, asides: ours?.asides, withoutKeys };
+    const { asides, takesCommandsFirst } = ours ?? {};
+    const identity = { ...agent, needsTools: !ours, asides, takesCommandsFirst, withoutKeys };
     const starting = AgentProcess.start(program).then(
       (process) => new AgentConnection(identity, process, log),
     );

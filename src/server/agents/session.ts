@@ -129,7 +129,11 @@ export class ProtocolSession implements AgentSession {
   }
 
   #blocksOf(prompt: Prompt): Promise<acp.ContentBlock[]> {
-    return promptBlocks(prompt, this.#connection.capabilities.promptCapabilities?.image === true);
+    const { capabilities, agent } = this.#connection;
+    return promptBlocks(prompt, {
+      takesImages: capabilities.promptCapabilities?.image === true,
+      takesCommandsFirst: agent.takesCommandsFirst === true,
+    });
   }
 
   cancel(): void {

@@ -1,0 +1,27 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { parse } from "yaml";
+import { z } from "zod";
+
+export const SKILL_FILE = "SKILL.md";
+
+/** It becomes a folder and a command. */
+const name = z.string().regex(/^[\p{L}\p{N}][\p{L}\p{N}._-]{0,63}$/u);
+const head = z.object({
+  name,
+  description: z.string().trim().min(1),
+  version: z.coerce.string().optional().catch(undefined),
+});
+
+export type SkillHead = z.infer<typeof head>;
+
+/** What a skill says of itself at the beginning of its file, if that is one. */
+export function readSkillHead(folder: string): SkillHead | undefined {
+  try {
+    const text = readFileSync(join(folder, SKILL_FILE), "utf8");
+    const [, front = ""] = /^\uFEFF?---\s*?\r?\n(.*?)\r?\n---/s.exec(text) ?? [];
+    return head.safeParse(parse(front)).data;
+  } catch {
+    return undefined;
+  }
+}

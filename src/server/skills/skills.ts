@@ -1,0 +1,149 @@
+import { randomUUID } from "node:crypto";
+import { existsSync, mkdirSync, readdirSync, readlinkSync, rmSync, statSync, symlinkSync } from "node:fs";
+import { mkdir, rename, rm } from "node:fs/promises";
+import type { IncomingMessage } from "node:http";
+import { dirname, join } from "node:path";
+import { ServiceFailure } from "#harness-contract/failures.ts";
+import type { Skill } from "#service-api/skills.ts";
+import { receiveFormFile } from "../http/form-file.ts";
+import { readSkillHead, type SkillHead } from "./skill-file.ts";
+import type { SkillStore } from "./store.ts";
+import { unpack } from "./unpack.ts";
+
+export type Skills = ReturnType<typeof createSkills>;
+
+export interface SkillsOptions {
+  store: SkillStore;
+  /** Holds the user's skills, each in a folder of its name. */
+  skillsDir: string;
+  /** Where agents look for skills. */
+  agentFolders: string[];
+  /** Those of plug-ins that are on, by the plug-ins' ids. */
+  pluginFolders(): { id: string; folder: string }[];
+  /** Makes a change that agents at work hear of after their turn. */
+  changeEnvironment(change: () => void | Promise<void>): Promise<unknown>;
+}
+
+const LARGEST_PACKAGE_BYTES = 50 * 1024 * 1024;
+/** Beside the skills, so that a rename puts one in place. */
+const ARRIVING = ".arriving-";
+
+/** What the user has taught all agents. They find it through links in their own folders. */
+export function createSkills({
+  store,
+  skillsDir,
+  agentFolders,
+  pluginFolders,
+  changeEnvironment,
+}: SkillsOptions) {
+  let placed: string[] = [];
+
+  /** Links into the user's folder are ours; whatever else lies there isn't touched. */
+  function place(): void {
+    const enabled = skillsIn(skillsDir).filter(({ name }) => store.isEnabled(name));
+    for (const folder of agentFolders) {
+      mkdirSync(folder, { recursive: true });
+      for (const entry of readdirSync(folder, { withFileTypes: true })) {
+        const path = join(folder, entry.name);
+        if (entry.isSymbolicLink() && dirname(readlinkSync(path)) === skillsDir) rmSync(path);
+      }
+      for (const { name } of enabled)
+        if (!existsSync(join(folder, name)))
+          symlinkSync(join(skillsDir, name), join(folder, name), "junction");
+    }
+    placed = enabled.map(({ name }) => `${name}@${statSync(join(skillsDir, name)).ctimeMs}`);
+  }
+
+  function requireOwn(name: string): void {
+    if (skillsIn(skillsDir).some((skill) => skill.name === name)) return;
+    const isOfPlugin = pluginFolders().some(({ folder }) =>
+      skillsIn(folder).some((skill) => skill.name === name),
+    );
+    throw isOfPlugin
+      ? new ServiceFailure(409, "This skill belongs to a plug-in and is switched with it.", {
+          code: "skill_of_plugin",
+        })
+      : new ServiceFailure(404, "This skill no longer exists.", { code: "skill_gone" });
+  }
+
+  mkdirSync(skillsDir, { recursive: true });
+  // What an earlier run has not finished.
+  for (const name of readdirSync(skillsDir))
+    if (name.startsWith(ARRIVING)) rmSync(join(skillsDir, name), { recursive: true });
+  place();
+
+  return {
+    /** What agents are started with. */
+    placed: () => placed,
+
+    list(): Skill[] {
+      const own = skillsIn(skillsDir).map((skill) => ({
+        ...skill,
+        enabled: store.isEnabled(skill.name),
+        source: "upload",
+      }));
+      const ofPlugins = pluginFolders().flatMap(({ id, folder }) =>
+        skillsIn(folder).map((skill) => ({ ...skill, enabled: true, source: `plugin:${id}` })),
+      );
+      return [...own, ...ofPlugins];
+    },
+
+    /** A package that is refused leaves nothing behind. */
+    async upload(request: IncomingMessage): Promise<void> {
+      const arriving = join(skillsDir, ARRIVING + randomUUID());
+      const content = join(arriving, "content");
+      await mkdir(content, { recursive: true });
+      try {
+        const file = join(arriving, "package");
+        await receiveFormFile(request, file, LARGEST_PACKAGE_BYTES);
+        await unpack(file, content);
+        const head = readSkillHead(content);
+        if (!head)
+          throw new ServiceFailure(
+            400,
+            "The package needs a SKILL.md at its root that begins with the skill's name and description.",
+            { code: "skill_without_head" },
+          );
+        const { name } = head;
+        const target = join(skillsDir, name);
+        if (existsSync(target))
+          throw new ServiceFailure(409, `There is a skill "${name}" already.`, {
+            code: "skill_name_taken",
+            values: { name },
+          });
+        await changeEnvironment(async () => {
+          await rename(content, target);
+          place();
+        });
+      } finally {
+        await rm(arriving, { recursive: true, force: true });
+      }
+    },
+
+    async setEnabled(name: string, enabled: boolean): Promise<void> {
+      requireOwn(name);
+      await changeEnvironment(() => {
+        store.setEnabled(name, enabled);
+        place();
+      });
+    },
+
+    async remove(name: string): Promise<void> {
+      requireOwn(name);
+      await changeEnvironment(async () => {
+        await rm(join(skillsDir, name), { recursive: true });
+        store.forget(name);
+        place();
+      });
+    },
+  };
+}
+
+/** A folder's name is the skill's. */
+function skillsIn(folder: string): SkillHead[] {
+  const names = existsSync(folder) ? readdirSync(folder).sort() : [];
+  return names.flatMap((name) => {
+    const head = name.startsWith(".") ? undefined : readSkillHead(join(folder, name));
+    return head ? { ...head, name } : [];
+  });
+}
