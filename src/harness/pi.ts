@@ -27,7 +27,6 @@ interface PiFiles {
 export const piHarness: AgentHarness = {
   id: PI_AGENT_ID,
   displayName: "Pi",
-  takesCommandsFirst: true,
   buildServerDefault: buildPiServerDefault,
   probeDesktopBuiltin(context) {
     if (!satisfiesPiNodeFloor(process.versions.node)) return undefined;
