@@ -253,6 +253,7 @@ function createParts({
         .filter(({ assets }) => assets !== null)
         .map(({ id }) => ({ id, folder: paths.pluginSkillsDir(id) })),
     changeEnvironment,
+    log,
   });
   const toolServers = createToolServers({
     store: stores.toolServers,

@@ -6,6 +6,7 @@ import { dirname, join } from "node:path";
 import { ServiceFailure } from "#harness-contract/failures.ts";
 import type { Skill } from "#service-api/skills.ts";
 import { receiveFormFile } from "../http/form-file.ts";
+import type { Log } from "../process/log.ts";
 import { readSkillHead, type SkillHead } from "./skill-file.ts";
 import type { SkillStore } from "./store.ts";
 import { unpack } from "./unpack.ts";
@@ -22,6 +23,7 @@ export interface SkillsOptions {
   pluginFolders(): { id: string; folder: string }[];
   /** Makes a change that agents at work hear of after their turn. */
   changeEnvironment(change: () => void | Promise<void>): Promise<unknown>;
+  log: Log;
 }
 
 const LARGEST_PACKAGE_BYTES = 50 * 1024 * 1024;
@@ -35,6 +37,7 @@ export function createSkills({
   agentFolders,
   pluginFolders,
   changeEnvironment,
+  log,
 }: SkillsOptions) {
   let placed: string[] = [];
 
@@ -47,9 +50,13 @@ export function createSkills({
         const path = join(folder, entry.name);
         if (entry.isSymbolicLink() && dirname(readlinkSync(path)) === skillsDir) rmSync(path);
       }
-      for (const { name } of enabled)
-        if (!existsSync(join(folder, name)))
-          symlinkSync(join(skillsDir, name), join(folder, name), "junction");
+      for (const { name } of enabled) {
+        const path = join(folder, name);
+        if (existsSync(path)) continue;
+        // A link that leads nowhere stays behind when the user's folder has moved.
+        rmSync(path, { force: true });
+        symlinkSync(join(skillsDir, name), path, "junction");
+      }
     }
     placed = enabled.map(({ name }) => `${name}@${statSync(join(skillsDir, name)).ctimeMs}`);
   }
@@ -66,11 +73,16 @@ export function createSkills({
       : new ServiceFailure(404, "This skill no longer exists.", { code: "skill_gone" });
   }
 
-  mkdirSync(skillsDir, { recursive: true });
-  // What an earlier run has not finished.
-  for (const name of readdirSync(skillsDir))
-    if (name.startsWith(ARRIVING)) rmSync(join(skillsDir, name), { recursive: true });
-  place();
+  try {
+    mkdirSync(skillsDir, { recursive: true });
+    // What an earlier run has not finished.
+    for (const name of readdirSync(skillsDir))
+      if (name.startsWith(ARRIVING)) rmSync(join(skillsDir, name), { recursive: true });
+    place();
+  } catch (error) {
+    // Everything else works without them.
+    log.error({ error }, "skills.notPlaced");
+  }
 
   return {
     /** What agents are started with. */
