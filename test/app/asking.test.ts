@@ -88,7 +88,12 @@ test("a letter typed at a panel goes on in the field", async () => {
 test("a question is answered by keyboard alone", async () => {
   await ask("ask Which? / North / South");
   await page.getByRole("button", { name: "South" }).waitFor();
-  await wait(1000);
+  await expect
+    .poll(async () => {
+      await wait(1000);
+      return prompt().evaluate((field) => field.contains(document.activeElement));
+    })
+    .toBe(false);
   for (const key of ["ArrowDown", "Enter", "ArrowDown", "Tab", "Tab", "Enter"])
     await page.keyboard.press(key);
   await page.getByText('"content":{"question_0":"South"}').waitFor();

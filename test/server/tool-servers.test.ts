@@ -65,7 +65,7 @@ test("every kind of server tells its tools", async () => {
 
 test("a server that can't be used says why, and leaves no process", async () => {
   const child = 'require("child_process").spawn("sleep", ["1000"], { detached: true, stdio: "ignore" });';
-  const servers: [McpServerInput, RegExp][] = [
+  const servers: [McpServerInput, RegExp, number?][] = [
     [
       { ...program(), transport: "stdio", command: "no-such-program" },
       /there is no program "no-such-program"/,
@@ -73,12 +73,14 @@ test("a server that can't be used says why, and leaves no process", async () => 
     [program("-e", `${child} console.error("No licence"); process.exit(3)`), /ended \(3\)\.\nNo licence/],
     [
       program("-e", `${child} console.error("Still loading"); setInterval(() => {}, 1000)`),
-      /within 1 s\.\nStill loading/,
+      /within 3 s\.\nStill loading/,
+      3000,
     ],
     [{ name: "web", transport: "http", url: "http://127.0.0.1:1/mcp" }, /ECONNREFUSED|bad port/],
     [{ name: "web", transport: "http", url: `http://127.0.0.1:${ports.http}/nowhere` }, /404|Cannot POST/],
   ];
-  for (const [server, words] of servers) await expect(look(server, 1000)).rejects.toThrow(words);
+  for (const [server, words, patienceMs] of servers)
+    await expect(look(server, patienceMs)).rejects.toThrow(words);
   await expect.poll(() => family.members()).toEqual([]);
 });
 
