@@ -122,7 +122,7 @@ try {
     const text = messages
       .map((message) => JSON.stringify(message))
       .join(",\n")
-      .replaceAll(folder, "/work/reef")
+      .replaceAll(folder, "/home/me/reef")
       .replaceAll(folder.slice(1), "work/reef")
       .replaceAll(home, "/home/user");
     writeFileSync(join(RECORDINGS, `${agent}.json`), `[\n${text}\n]\n`);

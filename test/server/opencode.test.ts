@@ -135,10 +135,8 @@ function agentPorts(): number[] {
 test("nobody else can use the port that the agent opens for itself", async () => {
   const { id } = await conversation();
   await client.getSessionInfo(id);
-  const ports = agentPorts();
-  expect(ports).not.toEqual([]);
-  for (const port of ports) {
-    const ask = () => fetch(`http://127.0.0.1:${port}/session`).then(({ status }) => status, String);
-    await expect.poll(ask).toBe(401);
-  }
+  const ask = (port: number) =>
+    fetch(`http://127.0.0.1:${port}/session`).then(({ status }) => status, String);
+  // An agent that nobody needs any more may end meanwhile, and its port with it.
+  await expect.poll(async () => [...new Set(await Promise.all(agentPorts().map(ask)))]).toEqual([401]);
 });
