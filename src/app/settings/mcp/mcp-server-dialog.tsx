@@ -1,14 +1,19 @@
-import { Trash2 } from "lucide-react";
-import { Controller, useForm, useWatch } from "react-hook-form";
+import { Controller, FormProvider, useForm, useWatch } from "react-hook-form";
 import { useTranslation } from "react-i18next";
 import type { McpServer, McpServerInput } from "#service-api/mcp.ts";
-import { Button } from "#ui/button.tsx";
-import { Dialog, DialogBody, DialogFooter } from "#ui/dialog.tsx";
+import { Dialog, DialogBody } from "#ui/dialog.tsx";
 import { Field } from "#ui/field.tsx";
-import { KeyValueRowsEditor, recordToRows, rowsToRecord, StringListEditor } from "#ui/row-editors.tsx";
+import { KeyValueRowsEditor, recordToRows, rowsToRecord } from "#ui/row-editors.tsx";
 import { TabList, Tabs } from "#ui/tabs.tsx";
 import { TextInput } from "#ui/text-input.tsx";
-import { LabelledRows } from "../labelled-rows.tsx";
+import {
+  LabelledRows,
+  needed,
+  ProgramFields,
+  ProgramFormFooter,
+  readProgram,
+  useRowLabels,
+} from "../program-form.tsx";
 import { MCP_TRANSPORTS, type McpTransport, TRANSPORT_ICONS } from "./transports.ts";
 
 /** Examples, the same in every language. */
@@ -16,8 +21,6 @@ const MCP_FIELD_PLACEHOLDERS = {
   name: "my-mcp-server",
   command: "npx",
   arg: "--flag",
-  envKey: "API_KEY",
-  envValue: "xxxxxxxx",
   url: { http: "http://127.0.0.1:3001", sse: "http://127.0.0.1:3001/sse" },
   headerKey: "Authorization",
   headerValue: "Bearer xxxxxxxx",
@@ -64,7 +67,7 @@ function ServerForm({
   const { t } = useTranslation("agent");
   const program = editing?.transport === "stdio" ? editing : undefined;
   const remote = editing && editing.transport !== "stdio" ? editing : undefined;
-  const { register, control, handleSubmit, formState, clearErrors } = useForm({
+  const form = useForm({
     defaultValues: {
       name: editing?.name ?? "",
       transport: editing?.transport ?? ("stdio" as McpTransport),
@@ -75,151 +78,96 @@ function ServerForm({
       headers: recordToRows(remote?.headers),
     },
   });
-  const { errors, isSubmitting } = formState;
+  const { register, control, handleSubmit, formState, clearErrors } = form;
+  const { errors } = formState;
   const transport = useWatch({ control, name: "transport" });
-  const rowLabels = { addLabel: t("mcp.addRow"), removeLabel: t("mcp.removeRow") };
-  const needed = (message: string) => ({ validate: (text: string) => text.trim() !== "" || message });
+  const rowLabels = useRowLabels("mcp");
 
   return (
-    <form
-      noValidate
-      className="contents"
-      onSubmit={handleSubmit(({ name, transport, command, args, env, url, headers }) =>
-        onSubmit({
-          name: name.trim(),
-          ...(transport === "stdio"
-            ? {
-                transport,
-                command: command.trim(),
-                args: args.map((arg) => arg.trim()).filter(Boolean),
-                env: rowsToRecord(env),
-              }
-            : { transport, url: url.trim(), headers: rowsToRecord(headers) }),
-        }),
-      )}
-    >
-      <DialogBody>
-        <Field label={t("mcp.name")} required error={errors.name?.message}>
-          <TextInput
-            {...register("name", needed(t("mcp.nameRequired")))}
-            placeholder={MCP_FIELD_PLACEHOLDERS.name}
-          />
-        </Field>
-        <LabelledRows label={t("mcp.transport")}>
-          <Controller
-            control={control}
-            name="transport"
-            render={({ field }) => (
-              <Tabs<McpTransport>
-                value={field.value}
-                onValueChange={(next) => {
-                  clearErrors();
-                  field.onChange(next);
-                }}
-              >
-                <TabList
-                  look="pill"
-                  aria-label={t("mcp.transport")}
-                  tabs={MCP_TRANSPORTS.map((value) => ({
-                    value,
-                    label: t(TRANSPORT_LABELS[value]),
-                    icon: TRANSPORT_ICONS[value],
-                  }))}
+    <FormProvider {...form}>
+      <form
+        noValidate
+        className="contents"
+        onSubmit={handleSubmit(({ name, transport, url, headers, ...program }) =>
+          onSubmit({
+            name: name.trim(),
+            ...(transport === "stdio"
+              ? { transport, ...readProgram(program) }
+              : { transport, url: url.trim(), headers: rowsToRecord(headers) }),
+          }),
+        )}
+      >
+        <DialogBody>
+          <Field label={t("mcp.name")} required error={errors.name?.message}>
+            <TextInput
+              {...register("name", needed(t("mcp.nameRequired")))}
+              placeholder={MCP_FIELD_PLACEHOLDERS.name}
+            />
+          </Field>
+          <LabelledRows label={t("mcp.transport")}>
+            <Controller
+              control={control}
+              name="transport"
+              render={({ field }) => (
+                <Tabs<McpTransport>
+                  value={field.value}
+                  onValueChange={(next) => {
+                    clearErrors();
+                    field.onChange(next);
+                  }}
+                >
+                  <TabList
+                    look="pill"
+                    aria-label={t("mcp.transport")}
+                    tabs={MCP_TRANSPORTS.map((value) => ({
+                      value,
+                      label: t(TRANSPORT_LABELS[value]),
+                      icon: TRANSPORT_ICONS[value],
+                    }))}
+                  />
+                </Tabs>
+              )}
+            />
+          </LabelledRows>
+          {transport === "stdio" ? (
+            <ProgramFields topic="mcp" placeholders={MCP_FIELD_PLACEHOLDERS} />
+          ) : (
+            <>
+              <Field key="url" label={t("mcp.url")} required error={errors.url?.message}>
+                <TextInput
+                  {...register("url", needed(t("mcp.urlRequired")))}
+                  placeholder={MCP_FIELD_PLACEHOLDERS.url[transport]}
+                  inputMode="url"
+                  spellCheck={false}
+                  className="font-mono text-xs"
                 />
-              </Tabs>
-            )}
-          />
-        </LabelledRows>
-        {transport === "stdio" ? (
-          <>
-            <Field key="command" label={t("mcp.command")} required error={errors.command?.message}>
-              <TextInput
-                {...register("command", needed(t("mcp.commandRequired")))}
-                placeholder={MCP_FIELD_PLACEHOLDERS.command}
-                spellCheck={false}
-                className="font-mono text-xs"
-              />
-            </Field>
-            <LabelledRows label={t("mcp.args")}>
-              <Controller
-                control={control}
-                name="args"
-                render={({ field }) => (
-                  <StringListEditor
-                    aria-label={t("mcp.args")}
-                    values={field.value}
-                    onValuesChange={field.onChange}
-                    placeholder={MCP_FIELD_PLACEHOLDERS.arg}
-                    {...rowLabels}
-                  />
-                )}
-              />
-            </LabelledRows>
-            <LabelledRows label={t("mcp.env")}>
-              <Controller
-                control={control}
-                name="env"
-                render={({ field }) => (
-                  <KeyValueRowsEditor
-                    aria-label={t("mcp.env")}
-                    rows={field.value}
-                    onRowsChange={field.onChange}
-                    separator="="
-                    keyPlaceholder={MCP_FIELD_PLACEHOLDERS.envKey}
-                    valuePlaceholder={MCP_FIELD_PLACEHOLDERS.envValue}
-                    {...rowLabels}
-                  />
-                )}
-              />
-            </LabelledRows>
-          </>
-        ) : (
-          <>
-            <Field key="url" label={t("mcp.url")} required error={errors.url?.message}>
-              <TextInput
-                {...register("url", needed(t("mcp.urlRequired")))}
-                placeholder={MCP_FIELD_PLACEHOLDERS.url[transport]}
-                inputMode="url"
-                spellCheck={false}
-                className="font-mono text-xs"
-              />
-            </Field>
-            <LabelledRows label={t("mcp.headers")}>
-              <Controller
-                control={control}
-                name="headers"
-                render={({ field }) => (
-                  <KeyValueRowsEditor
-                    aria-label={t("mcp.headers")}
-                    rows={field.value}
-                    onRowsChange={field.onChange}
-                    separator=":"
-                    keyPlaceholder={MCP_FIELD_PLACEHOLDERS.headerKey}
-                    valuePlaceholder={MCP_FIELD_PLACEHOLDERS.headerValue}
-                    {...rowLabels}
-                  />
-                )}
-              />
-            </LabelledRows>
-          </>
-        )}
-      </DialogBody>
-      <DialogFooter>
-        {editing && (
-          <Button
-            variant="destructive"
-            icon={Trash2}
-            className="mr-auto"
-            onClick={() => onRequestDelete(editing.id)}
-          >
-            {t("mcp.delete")}
-          </Button>
-        )}
-        <Button onClick={onCancel}>{t("mcp.cancel")}</Button>
-        <Button type="submit" variant="primary" busy={isSubmitting}>
-          {t("mcp.save")}
-        </Button>
-      </DialogFooter>
-    </form>
+              </Field>
+              <LabelledRows label={t("mcp.headers")}>
+                <Controller
+                  control={control}
+                  name="headers"
+                  render={({ field }) => (
+                    <KeyValueRowsEditor
+                      aria-label={t("mcp.headers")}
+                      rows={field.value}
+                      onRowsChange={field.onChange}
+                      separator=":"
+                      keyPlaceholder={MCP_FIELD_PLACEHOLDERS.headerKey}
+                      valuePlaceholder={MCP_FIELD_PLACEHOLDERS.headerValue}
+                      {...rowLabels}
+                    />
+                  )}
+                />
+              </LabelledRows>
+            </>
+          )}
+        </DialogBody>
+        <ProgramFormFooter
+          topic="mcp"
+          onDelete={editing && (() => onRequestDelete(editing.id))}
+          onCancel={onCancel}
+        />
+      </form>
+    </FormProvider>
   );
 }
