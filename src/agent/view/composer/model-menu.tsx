@@ -48,7 +48,8 @@ export function ModelMenu({
         <ToolbarMenuButton
           icon={Brain}
           title={t("chat.modelLabel")}
-          value={current?.label || model.currentValue || t("chat.modelLabel")}
+          // Without any model an agent may still name one, such as "unknown/unknown".
+          value={current?.label || (models.length > 0 && model.currentValue) || t("chat.modelLabel")}
           disabled={disabled}
         />
       }
