@@ -64,6 +64,7 @@ export class ToolClientProvider {
   /** Changes to the credential file, one after another. */
   #mutations: Promise<unknown> = Promise.resolve();
   #deviceLogin: DeviceLoginSession | undefined;
+  #polling: Promise<void> = Promise.resolve();
   #editionResolution: EditionResolution | undefined;
 
   constructor({ credentialsPath, context, privateContext }: ToolClientOptions = {}) {
@@ -112,7 +113,7 @@ export class ToolClientProvider {
   async login(options: LoginOptions = {}): Promise<LoginStatus> {
     const { username, password } = options;
     if (password && !username) throw new Error("用户名和密码需要同时提供；均不提供时使用 Device Flow");
-    const saved = await this.#savedRecord();
+    const saved = await this.savedRecord();
     const backendBaseUrl = normalizeBackendBaseUrl(
       options.backendBaseUrl ??
         process.env.VANTREL_BACKEND_BASE_URL ??
@@ -151,7 +152,7 @@ export class ToolClientProvider {
     if (flow?.status === "authorization_pending" && flow.expiresAt <= Date.now())
       Object.assign(flow, { status: "expired", message: EXPIRED_FLOW });
     if (flow && flow.status !== "authenticated") return deviceStatus(flow);
-    const saved = await this.#savedRecord();
+    const saved = await this.savedRecord();
     if (!saved) {
       return flow
         ? deviceStatus(flow)
@@ -173,6 +174,11 @@ export class ToolClientProvider {
       recommended_action: { tool: "vantrel_login", arguments: {} },
       message: "登录凭证已过期；直接无参数调用 vantrel_login 可沿用已保存环境重新登录",
     };
+  }
+
+  /** Resolves when the browser's part of a sign-in is over, however it has ended; at once where there is none. */
+  deviceLoginEnd(): Promise<void> {
+    return this.#polling;
   }
 
   async logout(): Promise<LoginStatus> {
@@ -212,7 +218,7 @@ export class ToolClientProvider {
       message: "请在浏览器完成授权，成功后重试原 Tool",
     };
     this.#deviceLogin = flow;
-    void this.#pollDeviceLogin(flow);
+    this.#polling = this.#pollDeviceLogin(flow);
     return deviceStatus(flow);
   }
 
@@ -258,8 +264,8 @@ export class ToolClientProvider {
     return { credentialsPath: this.store.path, context: this.#contexts[edition] };
   }
 
-  /** A damaged file counts as none here: the next sign-in replaces it. */
-  async #savedRecord(): Promise<StoredCredentials | undefined> {
+  /** What is stored. A damaged file counts as none here: the next sign-in replaces it. */
+  async savedRecord(): Promise<StoredCredentials | undefined> {
     try {
       return await this.store.load();
     } catch (error) {

@@ -6,7 +6,8 @@ import {
   type TokenAnswer,
   type VantrelEdition,
 } from "./credentials.ts";
-import { VantrelError } from "./errors.ts";
+import { VantrelApiError, VantrelError } from "./errors.ts";
+import { isHttpAddress } from "./values.ts";
 
 export const DEVICE_CODE_GRANT_TYPE = "urn:ietf:params:oauth:grant-type:device_code";
 export const DEFAULT_DEVICE_SCOPE = "openid profile email";
@@ -80,10 +81,16 @@ export function createSignIn({
     async requestDeviceAuthorization(backendBaseUrl, verifySsl = true) {
       const body = { scope: DEFAULT_DEVICE_SCOPE };
       const answer = (await post(backendBaseUrl, "deviceCode", body, verifySsl)) as DeviceCodeAnswer;
+      const verificationUri = answer.verification_uri_complete ?? answer.verification_uri;
+      // Pages open it, and whoever answers for the platform could let it run a script there.
+      if (!isHttpAddress(verificationUri))
+        throw new VantrelApiError("岚序返回的授权地址不是有效的 http/https 地址", {
+          details: { verification_uri: verificationUri },
+        });
       return {
         deviceCode: answer.device_code,
         userCode: answer.user_code,
-        verificationUri: answer.verification_uri_complete ?? answer.verification_uri,
+        verificationUri,
         expiresIn: answer.expires_in,
         interval: Math.max(SHORTEST_INTERVAL_SECONDS, answer.interval ?? 0),
       };

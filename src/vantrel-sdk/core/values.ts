@@ -22,3 +22,7 @@ export function withoutTrailingSlashes(address: string): string {
 export function normalizeBackendBaseUrl(address: string): string {
   return withoutTrailingSlashes(address.trim());
 }
+
+export function isHttpAddress(value: unknown): value is string {
+  return typeof value === "string" && /^https?:$/.test(URL.parse(value)?.protocol ?? "");
+}

@@ -1,0 +1,86 @@
+import { type Context, Hono } from "hono";
+import { ServiceFailure } from "#harness-contract/failures.ts";
+import type { PluginRouteApp, PluginRouteContext } from "#harness-contract/plugins.ts";
+import { codeOf, messageOf } from "#vantrel-sdk/core/errors.ts";
+import { isHttpAddress } from "#vantrel-sdk/core/values.ts";
+import { VANTREL_SDK_VERSION } from "#vantrel-sdk/operations/vocabulary.ts";
+import { DEFAULT_BACKEND_BASE_URL } from "#vantrel-sdk/tool-client-provider.ts";
+import { platformFailure } from "./failures.ts";
+import type { BundleInstalled, InstallStatus } from "./records.ts";
+import { writeActiveEdition } from "./sign-in/active-edition.ts";
+import type { VantrelSignIn } from "./sign-in/sign-in.ts";
+import { createUserNames } from "./sign-in/signed-in-user.ts";
+
+type RouteContext = Pick<PluginRouteContext<unknown>, "bundleInstalled" | "orvekDir" | "warn" | "hooks">;
+
+/** How the platform's pages learn of the sign-in, change it, and reach the platform. */
+export function vantrelRoutes(
+  { bundleInstalled, orvekDir, warn, hooks }: RouteContext,
+  signIn: VantrelSignIn,
+): PluginRouteApp {
+  const nameOf = createUserNames();
+
+  /** What the user has done stands, whatever the service can't do beside. */
+  async function attempt(name: string, work: () => unknown): Promise<void> {
+    try {
+      await work();
+    } catch (error) {
+      warn(`[vantrel] ${name} failed`, { code: codeOf(error), message: messageOf(error) });
+    }
+  }
+
+  /** Another program of the platform's may have signed in or out. */
+  async function stored() {
+    const found = await signIn.stored();
+    await attempt("active edition", () =>
+      writeActiveEdition(orvekDir, found.authorized ? found.credentials?.edition : undefined),
+    );
+    return found;
+  }
+
+  const stopFollowing = signIn.onChange(async (isIn) => {
+    await stored();
+    if (isIn) await attempt("onAuthorized hook", hooks.onAuthorized);
+    else await attempt("onAuthObserved hook", () => hooks.onAuthObserved(false));
+  });
+  void attempt("active edition", stored);
+
+  const app = new Hono()
+    .get("/install/status", async (c) => {
+      const { credentials, authorized } = await stored();
+      const status: InstallStatus = {
+        sdkVersion: VANTREL_SDK_VERSION,
+        backendBaseUrl: credentials?.backend_base_url ?? DEFAULT_BACKEND_BASE_URL,
+        edition: credentials?.edition ?? null,
+        authorized,
+        username: authorized && credentials ? await nameOf(credentials) : null,
+        bundleInstalled: await bundleInstalled(),
+      };
+      await attempt("onAuthObserved hook", () => hooks.onAuthObserved(authorized));
+      return c.json(status);
+    })
+    .post("/auth/start", async (c) => c.json(await signIn.start(await readBackendBaseUrl(c))))
+    .get("/auth/status", async (c) => c.json(await signIn.poll(c.req.query("flowId") ?? "")))
+    .post("/auth/logout", async (c) => {
+      await signIn.logout();
+      return c.json({ ok: true });
+    })
+    .post("/bundle/install", async (c) => {
+      const { ok, skipped } = await hooks.installBundle();
+      if (!ok) throw new ServiceFailure(502, "技能安装失败", { code: "BUNDLE_INSTALL_FAILED" });
+      return c.json({ ok, skipped } satisfies BundleInstalled);
+    })
+    .onError((error) => {
+      if (error instanceof ServiceFailure) throw error;
+      const { name, message } = error;
+      warn("[vantrel] sdk call failed", { name, code: codeOf(error), message });
+      throw platformFailure(error);
+    });
+  return { app, dispose: stopFollowing };
+}
+
+async function readBackendBaseUrl(c: Context): Promise<string> {
+  const { backendBaseUrl } = Object(await c.req.json().catch(() => ({})));
+  if (isHttpAddress(backendBaseUrl)) return backendBaseUrl;
+  throw new ServiceFailure(400, "后端地址必须是合法的 http(s) URL", { code: "INVALID_URL" });
+}

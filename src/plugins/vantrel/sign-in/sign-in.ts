@@ -1,0 +1,158 @@
+import { randomUUID } from "node:crypto";
+import { isVantrelEdition, type StoredCredentials } from "#vantrel-sdk/core/credentials.ts";
+import {
+  type LoginOptions,
+  type LoginStatus,
+  type ToolClientOptions,
+  ToolClientProvider,
+} from "#vantrel-sdk/tool-client-provider.ts";
+import type { DeviceLoginProgress, DeviceLoginView } from "../records.ts";
+
+/** Hears of every sign-in and sign-out, one after the other. The next answer about the sign-in waits for it. */
+export type SignInListener = (isSignedIn: boolean) => Promise<void>;
+
+export type VantrelSignIn = ReturnType<typeof createVantrelSignIn>;
+
+interface Flow {
+  id: string;
+  provider: ToolClientProvider;
+  userCode?: unknown;
+  /** Over when everybody who listens knows how it has ended. */
+  end?: Promise<void>;
+  /** From then on agents hear of what is stored, which other programs may change. */
+  isEndTold?: boolean;
+}
+
+const KNOWN_STATUSES: readonly string[] = [
+  "authenticated",
+  "refreshable",
+  "authorization_pending",
+  "expired",
+  "failed",
+  "unauthenticated",
+];
+
+/**
+ * The one way in and out, for the pages and for the tools of agents. There is at most one sign-in at a time, and it goes on
+ * after the request that has begun it, whoever asks for it next.
+ */
+export function createVantrelSignIn(options: Pick<ToolClientOptions, "credentialsPath"> = {}) {
+  const createProvider = () => new ToolClientProvider(options);
+  const listeners = new Set<SignInListener>();
+  let current: Flow | undefined;
+  let announcements: Promise<unknown> = Promise.resolve();
+
+  function announce(isSignedIn: boolean): Promise<unknown> {
+    announcements = announcements.then(() =>
+      Promise.allSettled([...listeners].map((listener) => listener(isSignedIn))),
+    );
+    return announcements;
+  }
+
+  /** The user may approve the sign-in while nobody asks for it. */
+  async function follow(flow: Flow, answer: LoginStatus): Promise<void> {
+    flow.userCode = answer.user_code;
+    flow.end = flow.provider.deviceLoginEnd().then(async () => {
+      if (current === flow && isSignedIn(await flow.provider.loginStatus())) await announce(true);
+    });
+    // Whoever asks next meets the same failure.
+    flow.end.catch(() => {});
+    if (isSignedIn(answer)) await flow.end;
+  }
+
+  async function statusOf(flow: Flow): Promise<LoginStatus> {
+    const answer = await flow.provider.loginStatus();
+    if (isSignedIn(answer)) await flow.end;
+    flow.isEndTold = answer.status !== "authorization_pending";
+    return answer;
+  }
+
+  const providerForAgents = () => (current && !current.isEndTold ? current.provider : createProvider());
+
+  return {
+    /** Answers what ends the listening. */
+    onChange(listener: SignInListener): () => void {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+
+    /** For the pages: a new sign-in, in the place of any other. */
+    async start(backendBaseUrl: string): Promise<DeviceLoginView> {
+      const previous = current;
+      const flow: Flow = { id: randomUUID(), provider: createProvider() };
+      current = flow;
+      await previous?.provider.logout().catch(() => {});
+      const answer = await flow.provider.login({ backendBaseUrl });
+      await follow(flow, answer);
+      const { verification_uri: verificationUri, user_code: userCode, interval, edition } = answer;
+      return {
+        flowId: flow.id,
+        ...progressOf(answer),
+        ...(isFilledText(verificationUri) && { verificationUri }),
+        ...(isFilledText(userCode) && { userCode }),
+        ...(typeof interval === "number" && { interval }),
+        ...(isVantrelEdition(edition) && { edition }),
+      };
+    },
+
+    async poll(flowId: string): Promise<DeviceLoginProgress> {
+      if (current?.id !== flowId) return { status: "superseded" };
+      return progressOf(await statusOf(current));
+    },
+
+    /** For agents: a sign-in that is pending or stored goes on. */
+    async login(options: LoginOptions = {}): Promise<LoginStatus> {
+      const provider = providerForAgents();
+      const before = await accountOf(provider);
+      const answer = await provider.login(options);
+      const isSame = isSignedIn(answer)
+        ? before !== undefined && before === (await accountOf(provider))
+        : current?.provider === provider && current.userCode === answer.user_code;
+      if (isSame) return answer;
+      current = { id: randomUUID(), provider };
+      await follow(current, answer);
+      return answer;
+    },
+
+    loginStatus: (): Promise<LoginStatus> =>
+      current && !current.isEndTold ? statusOf(current) : createProvider().loginStatus(),
+
+    /** The sign-in on the disk, which other programs may change, and whether it still serves. */
+    async stored(): Promise<{ credentials?: StoredCredentials; authorized: boolean }> {
+      const provider = createProvider();
+      const credentials = await provider.savedRecord();
+      if (!credentials) return { authorized: false };
+      return { credentials, authorized: isSignedIn(await provider.loginStatus()) };
+    },
+
+    async logout(): Promise<LoginStatus> {
+      const provider = current?.provider ?? createProvider();
+      current = undefined;
+      const answer = await provider.logout();
+      await announce(false);
+      return answer;
+    },
+  };
+}
+
+export function isSignedIn({ status }: { status: string }): boolean {
+  return status === "authenticated" || status === "refreshable";
+}
+
+function progressOf({ status, message }: LoginStatus): DeviceLoginProgress {
+  return {
+    status: KNOWN_STATUSES.includes(status) ? status : "failed",
+    ...(isFilledText(message) && { message }),
+  };
+}
+
+/** Whose sign-in is stored, as far as that is known without the platform. */
+async function accountOf(provider: ToolClientProvider): Promise<string | undefined> {
+  if (!isSignedIn(await provider.loginStatus())) return undefined;
+  const saved = await provider.savedRecord();
+  return saved && [saved.edition, saved.backend_base_url, saved.username].join("|");
+}
+
+function isFilledText(value: unknown): value is string {
+  return typeof value === "string" && value !== "";
+}
