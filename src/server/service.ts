@@ -236,7 +236,12 @@ function createParts({
   const pluginHost = createPluginHost({
     catalogue: builtinHarnessPlugins,
     plugins,
-    ports: createPluginPorts(live),
+    ports: createPluginPorts({
+      live,
+      folderOf: (id) => conversationStore.find(id)?.folder,
+      isActive: (pluginId) => plugins.active().some(({ id }) => id === pluginId),
+      orvekDir,
+    }),
     orvekDir,
     origin,
     extraOf: (id) => JSON.parse(conversationStore.find(id)?.extra ?? "{}"),

@@ -1,13 +1,27 @@
 import { ServiceFailure } from "#harness-contract/failures.ts";
 import type { QuestionNeeds } from "#plugins/question/needs.ts";
+import type { VantrelNeeds } from "#plugins/vantrel/needs.ts";
 import type { LiveConversation } from "../turns/live-conversation.ts";
 import type { LiveConversations } from "../turns/live-conversations.ts";
 
 /** All that plug-ins ask of the service. */
-export type PluginPorts = Required<QuestionNeeds>;
+export type PluginPorts = Required<QuestionNeeds & VantrelNeeds>;
 
-export function createPluginPorts(live: LiveConversations): PluginPorts {
+export interface PluginPortsOptions {
+  live: LiveConversations;
+  /** Undefined when there is no such conversation. */
+  folderOf(conversationId: string): string | undefined;
+  isActive(pluginId: string): boolean;
+  orvekDir: string;
+}
+
+export function createPluginPorts({ live, folderOf, isActive, orvekDir }: PluginPortsOptions): PluginPorts {
   return {
+    vantrel: {
+      workspaceOf: (conversationId) => folderOf(conversationId) ?? null,
+      isActive: async () => isActive("vantrel"),
+      orvekDir,
+    },
     question: {
       createExternalElicitation(conversationId, message, requestedSchema) {
         const form = find(conversationId)?.ask("elicitation", { message, requestedSchema });

@@ -1,0 +1,25 @@
+import type { HarnessPlugin } from "#harness-contract/plugins.ts";
+import type { VantrelNeeds } from "./needs.ts";
+import { vantrelRoutes } from "./routes.ts";
+import { createVantrelSignIn } from "./sign-in/sign-in.ts";
+
+const ID = "vantrel";
+
+/** Pages and agents share it. */
+const signIn = createVantrelSignIn();
+
+/** The compute platform that users rent machines on: its pages, its tools for agents, its models. */
+export const vantrelPlugin: HarnessPlugin<VantrelNeeds> = {
+  id: ID,
+  manage: {
+    categoryKey: "platform",
+    requiresAuth: true,
+    togglable: true,
+    defaultEnabled: false,
+    async queryAuthStatus() {
+      const { authorized } = await signIn.stored();
+      return { authorized, configured: authorized };
+    },
+    routes: (context) => vantrelRoutes(context, signIn),
+  },
+};
