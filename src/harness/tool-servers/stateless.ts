@@ -1,6 +1,5 @@
 /** The endpoint of tool servers that are made with the protocol's own library. */
 
-import { WebStandardStreamableHTTPServerTransport } from "@modelcontextprotocol/sdk/server/webStandardStreamableHttp.js";
 import type { Transport } from "@modelcontextprotocol/sdk/shared/transport.js";
 import { Hono } from "hono";
 import type { ContentfulStatusCode } from "hono/utils/http-status";
@@ -53,7 +52,7 @@ export function createStatelessMcpApp(
         if (error instanceof StatelessMcpHttpError) return c.json({ error: error.message }, error.status);
         throw error;
       }
-      const transport = new WebStandardStreamableHTTPServerTransport();
+      const transport = await createTransport();
       await server.connect(transport);
       const close = () => void transport.close();
       const calls = messages
@@ -74,4 +73,10 @@ export function createStatelessMcpApp(
         throw error;
       }
     });
+}
+
+/** The library takes a while to load, and the service must not start later for it. */
+async function createTransport() {
+  const library = await import("@modelcontextprotocol/sdk/server/webStandardStreamableHttp.js");
+  return new library.WebStandardStreamableHTTPServerTransport();
 }

@@ -2,6 +2,7 @@ import type { HarnessPlugin } from "#harness-contract/plugins.ts";
 import type { VantrelNeeds } from "./needs.ts";
 import { vantrelRoutes } from "./routes.ts";
 import { createVantrelSignIn } from "./sign-in/sign-in.ts";
+import { vantrelToolServer } from "./tool-server.ts";
 
 const ID = "vantrel";
 
@@ -22,4 +23,5 @@ export const vantrelPlugin: HarnessPlugin<VantrelNeeds> = {
     },
     routes: (context) => vantrelRoutes(context, signIn),
   },
+  toolMcp: vantrelToolServer(signIn),
 };

@@ -1,0 +1,57 @@
+import { Server } from "@modelcontextprotocol/sdk/server/index.js";
+import { CallToolRequestSchema, ListToolsRequestSchema } from "@modelcontextprotocol/sdk/types.js";
+import type { ToolListNews } from "#harness/tool-servers/tool-list-news.ts";
+import { LocalPathPolicy } from "#vantrel-sdk/core/local-path-policy.ts";
+import { VANTREL_SDK_VERSION } from "#vantrel-sdk/operations/vocabulary.ts";
+import { ToolClientProvider } from "#vantrel-sdk/tool-client-provider.ts";
+import type { VantrelSignIn } from "../sign-in/sign-in.ts";
+import { errorToolResult, successToolResult } from "./answers.ts";
+import { authToolDefinitions } from "./catalogue.ts";
+import type { ToolDefinition } from "./definition.ts";
+import { offeredTools } from "./offer.ts";
+
+export interface VantrelServerOptions {
+  conversationId: string;
+  /** The one folder in which tools read and write. */
+  root: string;
+  signIn: VantrelSignIn;
+  news: ToolListNews;
+}
+
+/** Answers one request of a conversation's agent. */
+export async function createVantrelMcpServer({ conversationId, root, signIn, news }: VantrelServerOptions) {
+  const server = new Server(
+    { name: "vantrel", version: VANTREL_SDK_VERSION },
+    { capabilities: { tools: { listChanged: true } } },
+  );
+  const offer = await offeredTools(signIn);
+  const namesOf = (tools: readonly ToolDefinition[]) => tools.map(({ name }) => name);
+
+  server.setRequestHandler(ListToolsRequestSchema, () => {
+    news.note(conversationId, namesOf(offer.tools));
+    return { tools: offer.tools.map(({ listing }) => listing) };
+  });
+
+  server.setRequestHandler(CallToolRequestSchema, async ({ params }, { signal, sendNotification }) => {
+    const tool = offer.callable.find(({ name }) => name === params.name);
+    if (!tool) return errorToolResult(new Error(`Tool ${params.name} is not available now`));
+    // Each call sees the sign-in as it is on the disk.
+    const provider = new ToolClientProvider();
+    const context = {
+      signIn,
+      client: () => provider.getCloudClient(),
+      privateClient: () => provider.getPrivateClient(),
+      pathPolicy: new LocalPathPolicy([root]),
+      signal,
+    };
+    const result = await tool.execute(params.arguments, context).then(
+      (found) => successToolResult(tool, found),
+      (error) => errorToolResult(error),
+    );
+    const changesSignIn = authToolDefinitions.includes(tool);
+    const { tools } = changesSignIn ? await offeredTools(signIn, { force: true }).catch(() => offer) : offer;
+    await news.tell(conversationId, namesOf(tools), sendNotification);
+    return result;
+  });
+  return server;
+}
