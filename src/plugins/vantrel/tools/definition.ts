@@ -6,7 +6,7 @@ import type { Wire } from "#vantrel-sdk/core/values.ts";
 import type { PrivateV2Operation } from "#vantrel-sdk/operations/private.ts";
 import type { PrivateVantrelClient } from "#vantrel-sdk/private/client.ts";
 import type { VantrelSignIn } from "../sign-in/sign-in.ts";
-import { type Fields, requiredText } from "./fields.ts";
+import { type Fields, requiredString, requiredText } from "./fields.ts";
 
 export interface ToolDefinition {
   name: string;
@@ -85,7 +85,10 @@ interface Row<Client, Input extends Fields, Names> {
   description: string;
   annotations: ToolAnnotations;
   input: Input;
-  call(client: Client, options: Options<Input, Names>, context: ToolContext): unknown;
+  /** Fails where fields that don't fit together can't be told by their types. */
+  check?(input: Wire): void;
+  /** The context holds the input as the agent has named it, too. */
+  call(client: Client, options: Options<Input, Names>, context: ToolContext & { input: Wire }): unknown;
   artifact?: ToolDefinition["artifact"];
 }
 
@@ -126,7 +129,7 @@ function define<Client>(
   open: (context: ToolContext) => Promise<Client>,
 ): ToolDefinition[] {
   return Object.entries(rows as Record<string, AnyRow<Client>>).map(([name, row]) => {
-    const { title, description, annotations, input, needs = [], artifact } = row;
+    const { title, description, annotations, input, needs = [], check, artifact } = row;
     const schema = z.object(input);
     return {
       name,
@@ -141,12 +144,16 @@ function define<Client>(
       },
       async execute(given, context) {
         const values = checked(name, schema, given);
+        check?.(values);
         if ("timeout_ms" in input && context.patienceMs)
           values.timeout_ms = Math.min(Number(values.timeout_ms ?? Infinity), context.patienceMs);
         const options = Object.fromEntries(
           Object.entries(values).map(([field, value]) => [names[field] ?? camelCase(field), value]),
         );
-        return row.call(await open(context), options as Options<Fields, unknown>, context);
+        return row.call(await open(context), options as Options<Fields, unknown>, {
+          ...context,
+          input: values,
+        });
       },
       ...(artifact && { artifact }),
     };
@@ -157,7 +164,7 @@ function checked(tool: string, schema: z.ZodObject, given: unknown): Wire {
   const { success, data, error } = schema.safeParse(given ?? {});
   if (!success) throw new Error(`Invalid arguments for tool ${tool}: ${z.prettifyError(error)}`);
   for (const [field, type] of Object.entries(schema.shape)) {
-    if (type === requiredText && !String(data[field]).trim()) throw new Error(`${field} 不能为空`);
+    if (type === requiredText) requiredString(data, field);
   }
   return data;
 }
@@ -172,6 +179,10 @@ function jsonSchemaOf(schema: z.ZodObject): Tool["inputSchema"] {
       if (jsonSchema.maximum === Number.MAX_SAFE_INTEGER) delete jsonSchema.maximum;
     },
   });
+  for (const [field, type] of Object.entries(told.properties ?? {})) {
+    // Refused when given: nobody needs to know that it exists.
+    if (typeof type === "object" && type.not) delete told.properties?.[field];
+  }
   return told as Tool["inputSchema"];
 }
 

@@ -54,3 +54,8 @@ export const cloudWait = optional({ poll_interval_ms: amount, timeout_ms: count 
 
 export const privateScope = optional({ workspace_id: text, project_id: text, logic_compute_group_id: text });
 export const privateWait = optional({ poll_interval_ms: amount, timeout_ms: amount });
+
+export function requiredString(input: Readonly<Record<string, unknown>>, field: string, when = ""): void {
+  const value = input[field];
+  if (typeof value !== "string" || !value.trim()) throw new Error(`${when}${field} 不能为空`);
+}

@@ -1,0 +1,111 @@
+import { CREATE, cloudTools, DESTRUCTIVE, READ_ONLY, UPDATE } from "../definition.ts";
+import {
+  cloudPage,
+  cloudWait,
+  count,
+  number,
+  oneOf,
+  optional,
+  requiredText,
+  size,
+  text,
+  texts,
+  whole,
+} from "../fields.ts";
+
+const waitFor = oneOf("none", "ready").default("none");
+
+export const cloudModelToolDefinitions = cloudTools("models", {
+  models_list: {
+    title: "查找模型",
+    description: "查询工作空间模型或模型广场；模型广场只在本 Tool 暴露。",
+    annotations: READ_ONLY,
+    input: {
+      source: oneOf("workspace", "plaza").default("workspace"),
+      ...cloudPage,
+      ...optional({
+        keyword: text,
+        project_ids: texts,
+        user_id: text,
+        model_types: texts,
+        model_source_type: text,
+        inference_serving_type: number,
+        providers: texts,
+        serving_types: texts,
+        registries: texts,
+        region_id: text,
+        min_parameter_size_b: size,
+        max_parameter_size_b: size,
+        workspace_id: text,
+      }),
+    },
+    call: ({ models }, options) => models.list(options),
+  },
+  models_create: {
+    title: "创建模型",
+    description: "从平台模型路径创建工作空间模型，可等待版本就绪。",
+    annotations: CREATE,
+    input: {
+      name: requiredText,
+      model_source_path: requiredText,
+      model_types: texts.min(1),
+      ...optional({ tags: texts, model_source_type: whole, description: text, chat_template: text }),
+      wait_for: waitFor,
+      ...cloudWait,
+      ...optional({ workspace_id: text, project_id: text }),
+    },
+    call: ({ models }, options) => models.create(options),
+  },
+  models_inspect: {
+    title: "检查模型",
+    description: "聚合工作空间模型详情和版本，可等待版本就绪。",
+    annotations: READ_ONLY,
+    input: {
+      model_id: requiredText,
+      ...optional({ version: count, inference_serving_type: number }),
+      wait_for: waitFor,
+      ...cloudWait,
+    },
+    call: ({ models }, { modelId, ...options }) => models.inspect(modelId, options),
+  },
+  models_create_version: {
+    title: "创建模型版本",
+    description: "从平台模型路径为工作空间模型创建版本。",
+    annotations: CREATE,
+    input: {
+      model_id: requiredText,
+      model_source_path: requiredText,
+      ...optional({ source: whole, model_url: text, version_description: text, chat_template: text }),
+      wait_for: waitFor,
+      ...cloudWait,
+    },
+    call: ({ models }, { modelId, ...options }) => models.createVersion(modelId, options),
+  },
+  models_update: {
+    title: "更新模型",
+    description: "更新工作空间模型元数据或指定版本。",
+    annotations: UPDATE,
+    input: {
+      model_id: requiredText,
+      ...optional({
+        name: text,
+        description: text,
+        tags: texts,
+        model_types: texts,
+        model_source_path: text,
+        model_source_type: whole,
+        version_description: text,
+        chat_template: text,
+        version: count,
+      }),
+    },
+    call: ({ models }, { modelId, ...changes }) => models.update(modelId, changes),
+  },
+  models_delete: {
+    title: "删除模型",
+    description: "永久删除工作空间模型或其指定版本。",
+    annotations: DESTRUCTIVE,
+    input: { model_id: requiredText, ...optional({ version: count }) },
+    call: ({ models }, { modelId, version }) => models.delete(modelId, version),
+  },
+});
