@@ -1,5 +1,6 @@
 /** What a plug-in tells the service about itself. A part that its record lacks is a thing that it doesn't do. */
 import type { Hono } from "hono";
+import type { McpTool } from "#service-api/mcp.ts";
 import type { SkippedSkill } from "#service-api/plugins.ts";
 
 /** `Needs` is what the plug-in asks of the service; the service fulfils the needs of all. */
@@ -112,6 +113,10 @@ export interface ToolServerPart<Needs> {
   createRoute(ports: Needs): Hono;
   /** How an agent is told of it, asked whenever a session opens. */
   inject(context: McpInjectContext): HttpMcpServerEntry[];
+  /** The text of the settings page that tells what it does; without it, `mcpDesc` of the plug-in's own. */
+  descriptionKey?: string;
+  /** What the settings page lists. */
+  tools?: McpTool[];
 }
 
 export interface McpInjectContext {

@@ -22,6 +22,9 @@ import { createAgentRunner } from "./agents/runner.ts";
 import { createConversations } from "./conversations/conversations.ts";
 import { conversationRoutes } from "./conversations/routes.ts";
 import { createConversationStore } from "./conversations/store.ts";
+import { createCrons } from "./crons/crons.ts";
+import { cronRoutes } from "./crons/routes.ts";
+import { createCronStore } from "./crons/store.ts";
 import { openDatabase } from "./database/database.ts";
 import { lockFolder } from "./database/folder-lock.ts";
 import { GlobalEventHub } from "./events/global-events.ts";
@@ -131,6 +134,7 @@ async function openStores({ nativeBinding }: ServiceEnvironment, log: Log) {
       turns: createTurnStore(database),
       transcripts: createTranscriptStore(database),
       saver: new TranscriptSaver(database),
+      crons: createCronStore(database),
       kept,
       models: createModelStore(kept),
       agentRecords: createAgentRecordStore(kept),
@@ -233,6 +237,23 @@ function createParts({
     onChanged: (pluginId) => events.send("plugin_event", { pluginId, name: PLUGIN_CHANGED, payload: {} }),
     log,
   });
+  const agentIds = () => agentRecords.list().map(({ id }) => id);
+  const crons = createCrons({
+    store: stores.crons,
+    findProject: stores.workspaces.find,
+    findProjectByFolder: (path) => workspaces.findByFolder(path),
+    placeOf: (id) => conversations.placeOf(id),
+    createConversation: (conversation) => conversations.create(conversation),
+    liveConversation: (id) => live.get(id),
+    agentIds,
+    onEvent(name, payload) {
+      events.send("plugin_event", { pluginId: "cron", name, payload });
+      // Only this makes windows look for new conversations.
+      const { conversationId } = payload;
+      if (conversationId) events.send("conversation_renamed", { conversationId });
+    },
+    log,
+  });
   const pluginHost = createPluginHost({
     catalogue: builtinHarnessPlugins,
     plugins,
@@ -240,6 +261,10 @@ function createParts({
       live,
       folderOf: (id) => conversationStore.find(id)?.folder,
       isActive: (pluginId) => plugins.active().some(({ id }) => id === pluginId),
+      cron: {
+        rest: cronRoutes({ crons, agentIds, isProject: (id) => Boolean(stores.workspaces.find(id)), log }),
+        scheduler: crons,
+      },
       orvekDir,
     }),
     orvekDir,
@@ -300,7 +325,10 @@ function createParts({
   });
   const workspaces = createWorkspaces({
     store: stores.workspaces,
-    removeConversations: conversations.removeAllOf,
+    async removeConversations({ id, path }) {
+      stores.crons.leaveProject(id, path);
+      await conversations.removeAllOf(id);
+    },
   });
   return {
     events,

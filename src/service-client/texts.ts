@@ -77,6 +77,9 @@ export const failures = defineLocaleBundle({
     plugin_skills_not_installed: "The skills could not be installed. The service's log tells why.",
     plugin_skills_not_removed: "The skills could not be removed. The service's log tells why.",
 
+    cron_gone: "This task no longer exists.",
+    cron_running: "This task is running already.",
+
     skill_gone: "This skill no longer exists.",
     skill_of_plugin: "This skill belongs to a plug-in and is switched with it.",
     skill_name_taken: 'There is a skill "{{name}}" already.',
@@ -175,6 +178,9 @@ export const failures = defineLocaleBundle({
     plugin_program_missing: "该插件所需的程序尚未安装。",
     plugin_skills_not_installed: "无法安装技能，原因请查看后台服务的日志。",
     plugin_skills_not_removed: "无法移除技能，原因请查看后台服务的日志。",
+
+    cron_gone: "该任务已不存在。",
+    cron_running: "该任务正在运行。",
 
     skill_gone: "该技能已不存在。",
     skill_of_plugin: "该技能属于插件，随插件一起开关。",

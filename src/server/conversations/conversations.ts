@@ -82,6 +82,13 @@ export function createConversations(options: ConversationsOptions) {
       };
     },
 
+    /** Where another conversation has to work to be beside this one. */
+    placeOf(id: string): Pick<CreateConversationBody["extra"], "workspace" | "workspaceId"> {
+      const { folder, workspaceId } = existing(id);
+      if (workspaceId) return { workspace: folder, workspaceId };
+      return { workspace: folder === join(workspacesDir, id) ? "" : folder };
+    },
+
     findByFolder(folder: string): Conversation | undefined {
       const stored = store.findByFolder(folder);
       return stored && toConversation(stored);

@@ -104,6 +104,46 @@ export const MIGRATIONS: readonly string[] = [
   ) STRICT;
   CREATE INDEX queue_items_by_conversation ON queue_items (conversation, number);
   `,
+  `
+  -- Prompts that are said when their time comes.
+  CREATE TABLE cron_jobs (
+    number INTEGER PRIMARY KEY AUTOINCREMENT,
+    id TEXT NOT NULL UNIQUE,
+    name TEXT NOT NULL,
+    prompt TEXT NOT NULL,
+    -- JSON.
+    schedule TEXT NOT NULL,
+    agent_id TEXT NOT NULL,
+    -- Stays when the project is deleted.
+    workspace_id TEXT,
+    -- Where it runs without a project; of a deleted project, where that was.
+    folder TEXT,
+    created_by TEXT NOT NULL,
+    status TEXT NOT NULL DEFAULT 'active',
+    failures INTEGER NOT NULL DEFAULT 0,
+    -- Only active ones have a next time. When it was reckoned tells whether the clock has been set back since.
+    next_run_at INTEGER,
+    reckoned_at INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX cron_jobs_by_time ON cron_jobs (next_run_at, reckoned_at) WHERE next_run_at IS NOT NULL;
+
+  CREATE TABLE cron_runs (
+    number INTEGER PRIMARY KEY AUTOINCREMENT,
+    id TEXT NOT NULL UNIQUE,
+    job INTEGER NOT NULL REFERENCES cron_jobs (number) ON DELETE CASCADE,
+    due_at INTEGER NOT NULL,
+    last_due_at INTEGER,
+    status TEXT NOT NULL,
+    conversation_id TEXT,
+    started_at INTEGER,
+    finished_at INTEGER,
+    -- JSON.
+    failure TEXT,
+    UNIQUE (job, due_at)
+  ) STRICT;
+  CREATE INDEX cron_runs_by_job ON cron_runs (job, number);
+  CREATE INDEX cron_runs_open ON cron_runs (job) WHERE status IN ('due', 'running');
+  `,
 ];
 
 /** Brings the database to the last step, all or nothing, and keeps a copy of what was there before unless that is large. */

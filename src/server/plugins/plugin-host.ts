@@ -121,11 +121,14 @@ export function createPluginHost<Ports>({
 
     /** Those of the service's own, as the user sees them. */
     toolServers: (): BuiltinMcpServer[] =>
-      active().flatMap(({ id, toolMcp }) =>
-        toolMcp
-          ? { name: toolMcp.name, transport: "http", descriptionKey: "mcpDesc", descriptionPluginId: id }
-          : [],
-      ),
+      active().flatMap(({ id, toolMcp }) => {
+        if (!toolMcp) return [];
+        const { name, descriptionKey, tools } = toolMcp;
+        const description = descriptionKey
+          ? { descriptionKey }
+          : { descriptionKey: "mcpDesc", descriptionPluginId: id };
+        return { name, transport: "http", ...description, ...(tools && { tools }) };
+      }),
 
     /** What the agent of a conversation is told of when its session opens. */
     sessionServers({ conversationId, httpSupported }: ToolServerRequest): ToolServer[] {

@@ -1,22 +1,31 @@
 import { ServiceFailure } from "#harness-contract/failures.ts";
+import type { CronNeeds } from "#plugins/cron/needs.ts";
 import type { QuestionNeeds } from "#plugins/question/needs.ts";
 import type { VantrelNeeds } from "#plugins/vantrel/needs.ts";
 import type { LiveConversation } from "../turns/live-conversation.ts";
 import type { LiveConversations } from "../turns/live-conversations.ts";
 
 /** All that plug-ins ask of the service. */
-export type PluginPorts = Required<QuestionNeeds & VantrelNeeds>;
+export type PluginPorts = Required<CronNeeds & QuestionNeeds & VantrelNeeds>;
 
 export interface PluginPortsOptions {
   live: LiveConversations;
   /** Undefined when there is no such conversation. */
   folderOf(conversationId: string): string | undefined;
   isActive(pluginId: string): boolean;
+  cron: PluginPorts["cron"];
   orvekDir: string;
 }
 
-export function createPluginPorts({ live, folderOf, isActive, orvekDir }: PluginPortsOptions): PluginPorts {
+export function createPluginPorts({
+  live,
+  folderOf,
+  isActive,
+  cron,
+  orvekDir,
+}: PluginPortsOptions): PluginPorts {
   return {
+    cron,
     vantrel: {
       workspaceOf: (conversationId) => folderOf(conversationId) ?? null,
       isActive: async () => isActive("vantrel"),

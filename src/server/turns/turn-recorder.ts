@@ -24,6 +24,8 @@ export interface TurnRecorderOptions extends EditedFilesOptions {
 export interface PromptInput extends UserWords {
   /** Under which it has waited in the queue. */
   queuedAs?: string;
+  /** Writes what has to be stored together with the turn, or not at all. */
+  alsoStore?(): void;
 }
 
 const SAVE_RETRY_MS = 5000;
@@ -90,6 +92,7 @@ export class TurnRecorder {
         store.noteActivity(conversation.number);
         store.setStatus(conversation.number, "running");
         if (prompt.queuedAs) store.unqueue(prompt.queuedAs);
+        prompt.alsoStore?.();
       });
     } catch (cause) {
       this.#transcript.close();

@@ -12,8 +12,8 @@ export type Workspaces = ReturnType<typeof createWorkspaces>;
 
 export interface WorkspacesOptions {
   store: WorkspaceStore;
-  /** Ends and removes every conversation of the project. */
-  removeConversations(workspaceId: string): Promise<void>;
+  /** Ends and removes every conversation of the project, which is deleted afterwards. */
+  removeConversations(workspace: Workspace): Promise<void>;
 }
 
 /** The user's projects: each is a folder with a name. */
@@ -67,8 +67,7 @@ export function createWorkspaces({ store, removeConversations }: WorkspacesOptio
     },
 
     async remove(id: string): Promise<void> {
-      existing(id);
-      await removeConversations(id);
+      await removeConversations(existing(id));
       store.remove(id);
     },
   };

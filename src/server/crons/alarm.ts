@@ -1,0 +1,24 @@
+/** A timer stands still while the machine sleeps, and hears nothing of a clock that is set. */
+const LOOK_EVERY_MS = 30_000;
+
+export interface Alarm {
+  /** The next time is another one. */
+  reset(): void;
+  stop(): void;
+}
+
+/** Calls `onTime` at the next time, and often enough in between to find one that has passed unheard. */
+export function startAlarm({ nextTime, onTime }: { nextTime(): number | undefined; onTime(): void }): Alarm {
+  let timer: NodeJS.Timeout | undefined;
+  const reset = () => {
+    clearTimeout(timer);
+    const left = (nextTime() ?? Number.POSITIVE_INFINITY) - Date.now();
+    timer = setTimeout(ring, Math.min(Math.max(left, 0), LOOK_EVERY_MS));
+  };
+  const ring = () => {
+    onTime();
+    reset();
+  };
+  ring();
+  return { reset, stop: () => clearTimeout(timer) };
+}

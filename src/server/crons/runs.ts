@@ -1,0 +1,180 @@
+/**
+ * How a task runs. When its time has come, the run is written down together with the next time; then it gets a
+ * conversation; and it has begun when the conversation's turn is stored, in the same step. So the program can end at any
+ * moment: what hasn't begun by then begins after the next start, and nothing begins twice.
+ */
+import { ServiceFailure } from "#harness-contract/failures.ts";
+import type { CronEventName } from "#service-api/crons.ts";
+import type { FailureWords } from "#service-api/failures.ts";
+import { failureWords } from "../http/failures.ts";
+import type { Log } from "../process/log.ts";
+import type { LiveConversation } from "../turns/live-conversation.ts";
+import { SERVICE_STOPPED, type TurnEnd } from "../turns/turn-end.ts";
+import type { CronStore, DueRun, StoredJob } from "./store.ts";
+import { nextTime, timeBefore } from "./timetable.ts";
+
+export interface CronRunsOptions {
+  store: CronStore;
+  /** Makes the conversation that a run takes place in; fails when the task can't run. */
+  createConversation(job: StoredJob): string;
+  liveConversation(id: string): Pick<LiveConversation, "prompt">;
+  onEvent(name: CronEventName, about: { cronId: string; conversationId?: string }): void;
+  log: Log;
+}
+
+export type CronRuns = ReturnType<typeof createCronRuns>;
+
+/** Tells where a message comes from. */
+export const CRON_ORIGIN = "plugin:cron";
+const MINUTE_MS = 60_000;
+/** A recurring task that is later than this waits for its next time. */
+const LATE_AT_MOST_MS = { cron: 5 * MINUTE_MS, once: 24 * 60 * MINUTE_MS };
+const FAILURES_THAT_PAUSE = 3;
+
+export function createCronRuns({
+  store,
+  createConversation,
+  liveConversation,
+  onEvent,
+  log,
+}: CronRunsOptions) {
+  /** Writes down which times have come, and which is the next. */
+  function noteTimes(now: number): void {
+    for (const job of store.whoseTimeHasCome(now)) {
+      const hasPassed = store.inOneStep(() => noteTime(job, now));
+      if (hasPassed) onEvent("run_finished", { cronId: job.id });
+    }
+  }
+
+  /** Answers whether a time has passed without a run. */
+  function noteTime(job: StoredJob, now: number): boolean {
+    const { number, trigger, nextRunAt: first } = job;
+    const next = nextTime(trigger, now);
+    store.update(number, { nextRunAt: next, reckonedAt: now, ...(next === null && { status: "done" }) });
+    // The clock was set back, and that was all.
+    if (first === null || first > now) return false;
+
+    const last = timeBefore(trigger, now + 1) ?? first;
+    if (store.isRunning(number)) {
+      store.notePassed(number, "skipped", first, last);
+      return true;
+    }
+    if (now - last > LATE_AT_MOST_MS[trigger.type]) {
+      store.notePassed(number, "missed", first, last);
+      return true;
+    }
+    const earlier = last > first ? timeBefore(trigger, last) : null;
+    if (earlier !== null) store.notePassed(number, "missed", first, earlier);
+    store.addRun(number, last);
+    return false;
+  }
+
+  function beginDue(): void {
+    for (const run of store.due()) {
+      try {
+        begin(run);
+      } catch (error) {
+        // It stays due.
+        if (isNotNow(error)) log.warn({ error }, "cron.notNow");
+        else finish(run, notBegun(error));
+      }
+    }
+  }
+
+  /** Says the task's prompt in a conversation of its own. */
+  function begin(run: DueRun): string {
+    const job = store.findByNumber(run.job) as StoredJob;
+    const conversationId =
+      run.conversationId ??
+      store.inOneStep(() => {
+        const id = createConversation(job);
+        store.giveConversation(run.number, id);
+        return id;
+      });
+    const prompt = {
+      text: job.prompt,
+      files: [],
+      origin: CRON_ORIGIN,
+      alsoStore: () => store.begin(run.number),
+    };
+    const ended = liveConversation(conversationId).prompt(prompt);
+    onEvent("run_started", { cronId: job.id, conversationId });
+    void ended.then((end) => finish(run, outcomeOf(end)));
+    return conversationId;
+  }
+
+  function finish(run: DueRun, { status, failure, isOurFault }: Outcome): void {
+    const job = store.findByNumber(run.job);
+    // The task was deleted meanwhile.
+    if (!job) return;
+    try {
+      store.inOneStep(() => {
+        store.finish(run.number, status, failure);
+        if (status === "completed") store.update(job.number, { consecutiveFailures: 0 });
+        if (status === "failed" && !isOurFault) noteFailure(job);
+      });
+    } catch (error) {
+      log.error({ cron: job.id, error }, "cron.endNotSaved");
+    }
+    onEvent("run_finished", { cronId: job.id });
+  }
+
+  function noteFailure({ number, status, consecutiveFailures }: StoredJob): void {
+    const failures = consecutiveFailures + 1;
+    store.update(number, {
+      consecutiveFailures: failures,
+      ...(failures >= FAILURES_THAT_PAUSE && status === "active" && { status: "paused", nextRunAt: null }),
+    });
+  }
+
+  return {
+    /** Does what the clock asks for. */
+    look(): void {
+      try {
+        noteTimes(Date.now());
+        beginDue();
+      } catch (error) {
+        // The next look is soon.
+        log.error({ error }, "cron.notLooked");
+      }
+    },
+
+    /** Runs the task now, whatever its times are, and answers the conversation. */
+    beginNow(job: StoredJob): string {
+      const run = store.addRun(job.number, Date.now());
+      const due = { number: run as number, job: job.number, conversationId: null };
+      try {
+        return begin(due);
+      } catch (error) {
+        finish(due, notBegun(error));
+        throw error;
+      }
+    },
+
+    /** Those that were going on when the last run of the program broke off. */
+    endBroken: () => store.finishBroken(outcomeOf(SERVICE_STOPPED).failure as FailureWords),
+  };
+}
+
+/** The service can't store anything, or is being closed. */
+function isNotNow(error: unknown): boolean {
+  return error instanceof ServiceFailure && error.status === 503;
+}
+
+function notBegun(error: unknown): Outcome {
+  return { status: "failed", failure: failureWords(error), isOurFault: isNotNow(error) };
+}
+
+interface Outcome {
+  status: "completed" | "failed" | "cancelled";
+  failure?: FailureWords;
+  /** It tells nothing about the task. */
+  isOurFault?: boolean;
+}
+
+function outcomeOf(end: TurnEnd): Outcome {
+  if ("response" in end)
+    return { status: end.response.stopReason === "cancelled" ? "cancelled" : "completed" };
+  const { error, errorCode: code, errorValues: values } = end.failure;
+  return { status: "failed", failure: { error, code, values }, isOurFault: end === SERVICE_STOPPED };
+}
