@@ -29,6 +29,7 @@ const PAGES = {
   ...Object.fromEntries(
     [...CAPABILITY_PAGES, ...SETTINGS_PAGES].map(({ path }) => [path.slice(1).replaceAll("/", "-"), path]),
   ),
+  scheduled: "/apps/cron/main",
   "not-found": "/nowhere",
 };
 

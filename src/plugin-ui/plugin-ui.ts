@@ -137,7 +137,10 @@ export interface PluginEventObserver {
 export interface ClientProviderProps {
   /** Address of the service; empty for the page's own. */
   baseUrl: string;
-  host: { openApp(route: string, options?: { remount?: boolean }): void };
+  host: {
+    openApp(route: string, options?: { remount?: boolean }): void;
+    openConversation?(id: string): void;
+  };
   policy?: PluginPolicy;
   children: ReactNode;
 }

@@ -27,6 +27,8 @@ export interface SelectProps<Value extends string> {
   disabled?: boolean;
   disabledReason?: string | null | false;
   size?: "md" | "sm";
+  /** In front of whatever is chosen; otherwise the icon of that */
+  icon?: IconSource;
   name?: string;
   /** Where no `Field` gives it a name */
   "aria-label"?: string;
@@ -43,11 +45,13 @@ export function Select<Value extends string>({
   disabled,
   disabledReason,
   size = "md",
+  icon,
   name,
   "aria-label": ariaLabel,
   className,
 }: SelectProps<Value>) {
   const chosen = options.find((option) => option.value === value);
+  const shownIcon = icon ?? chosen?.icon;
   return (
     <Base.Root<Value | null>
       name={name}
@@ -66,7 +70,7 @@ export function Select<Value extends string>({
             className,
           )}
         >
-          {chosen?.icon && <Icon of={chosen.icon} className="text-muted-foreground" />}
+          {shownIcon && <Icon of={shownIcon} className="text-muted-foreground" />}
           <Base.Value className={classNames("min-w-0 flex-1 truncate", !chosen && "text-muted-foreground")}>
             {chosen?.label ?? placeholder ?? emptyLabel}
           </Base.Value>

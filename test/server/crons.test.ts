@@ -11,7 +11,6 @@ const log = { info() {}, warn() {}, error: (...told: unknown[]) => void console.
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DONE: TurnEnd = { response: { stopReason: "end_turn" } };
-const REFUSED: TurnEnd = { failure: { stopReason: "error", error: "401 wrong key" }, status: "failed" };
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] }));
 afterEach(() => void vi.useRealTimers());
@@ -44,17 +43,51 @@ async function openCrons() {
     log,
   });
   const add = (expr: string, tz = "UTC", more: Partial<CronInput> = {}) =>
-    crons.create({ name: "Check", prompt: "Check", agentId: "pi", trigger: { type: "cron", expr, tz }, ...more });
+    crons.create({
+      name: "Check",
+      prompt: "Check",
+      agentId: "pi",
+      trigger: { type: "cron", expr, tz },
+      ...more,
+    });
   return { crons, world, add, job: () => crons.list()[0] };
 }
 
 const at = (time: string) => vi.setSystemTime(new Date(time));
 
 test.each([
-  ["the time that spring leaves out", "30 2 * * *", "Europe/Berlin", "2027-03-27T12:00Z", 48, ["2027-03-28T01:00", "2027-03-29T00:30"]],
-  ["the time that autumn repeats", "30 2 * * *", "Europe/Berlin", "2026-10-24T12:00Z", 48, ["2026-10-25T00:30", "2026-10-26T01:30"]],
-  ["nine o'clock after the change", "0 9 * * *", "America/New_York", "2026-10-31T12:00Z", 48, ["2026-10-31T13:00", "2026-11-01T14:00"]],
-  ["a 31st where there is one", "0 0 31 * *", "Asia/Shanghai", "2026-04-01T00:00Z", 24 * 100, ["2026-05-30T16:00"]],
+  [
+    "the time that spring leaves out",
+    "30 2 * * *",
+    "Europe/Berlin",
+    "2027-03-27T12:00Z",
+    48,
+    ["2027-03-28T01:00", "2027-03-29T00:30"],
+  ],
+  [
+    "the time that autumn repeats",
+    "30 2 * * *",
+    "Europe/Berlin",
+    "2026-10-24T12:00Z",
+    48,
+    ["2026-10-25T00:30", "2026-10-26T01:30"],
+  ],
+  [
+    "nine o'clock after the change",
+    "0 9 * * *",
+    "America/New_York",
+    "2026-10-31T12:00Z",
+    48,
+    ["2026-10-31T13:00", "2026-11-01T14:00"],
+  ],
+  [
+    "a 31st where there is one",
+    "0 0 31 * *",
+    "Asia/Shanghai",
+    "2026-04-01T00:00Z",
+    24 * 100,
+    ["2026-05-30T16:00"],
+  ],
 ])("%s", async (_what, expr, tz, from, hours, expected) => {
   at(from);
   const { crons, world, add } = await openCrons();

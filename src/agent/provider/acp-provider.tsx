@@ -24,6 +24,8 @@ export interface AcpProviderProps {
   queryClient?: QueryClient;
   transport?: AcpTransport;
   dispatcher?: AcpEventDispatcher;
+  /** Shows a conversation for a plug-in's page. */
+  onOpenConversation?: ((id: string) => void) | undefined;
   children: ReactNode;
 }
 
@@ -43,7 +45,7 @@ export function AcpProvider({ apiBaseUrl = "", children, ...given }: AcpProvider
     () => ({ ...outerClients, ...createServiceClients(apiBaseUrl) }),
     [outerClients, apiBaseUrl],
   );
-  const pluginHost = usePluginHost();
+  const pluginHost = usePluginHost(given.onOpenConversation);
 
   return (
     <QueryClientProvider client={queryClient}>
@@ -61,7 +63,9 @@ export function AcpProvider({ apiBaseUrl = "", children, ...given }: AcpProvider
 }
 
 /** What plug-ins' screens can ask of the window. */
-function usePluginHost(): ClientProviderProps["host"] {
+function usePluginHost(
+  openConversation: AcpProviderProps["onOpenConversation"],
+): ClientProviderProps["host"] {
   const { t } = useTranslation();
   return useMemo(
     () => ({
@@ -69,7 +73,8 @@ function usePluginHost(): ClientProviderProps["host"] {
         const titleKey = appEntryTitleKey(route);
         useFileViewerStore.getState().openPluginApp(route, titleKey ? t(titleKey) : route, { remount });
       },
+      ...(openConversation && { openConversation }),
     }),
-    [t],
+    [t, openConversation],
   );
 }

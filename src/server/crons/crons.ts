@@ -89,7 +89,7 @@ export function createCrons(options: CronsOptions) {
       workspaceMissing: job.workspaceId !== null && !project,
       nextRunAt,
       workspaceName: project?.name ?? null,
-      workspacePath: project?.path ?? (job.workspaceId ? null : job.folder),
+      workspacePath: project?.path ?? job.folder,
       lastRun: store.latestRun(job.number) ?? null,
     };
   }
