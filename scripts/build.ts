@@ -10,6 +10,7 @@ import { constants, existsSync, globSync, statSync } from "node:fs";
 import { chmod, copyFile, mkdir, readdir, readFile, rm, symlink, writeFile } from "node:fs/promises";
 import { join, relative } from "node:path";
 import project from "../package.json" with { type: "json" };
+import profile from "../release-profile.json" with { type: "json" };
 
 const ROOT = join(import.meta.dirname, "..");
 
@@ -24,6 +25,8 @@ const HOST = join(VERSION_DIR, "app", "main");
 export const PAGES = join(VERSION_DIR, "app", "renderer");
 const MANIFEST = join(VERSION_DIR, "app", "out", "integrity", "resource-integrity.json");
 const RESOURCES = join(VERSION_DIR, "resources");
+/** Names the feed from which the program updates itself. */
+export const UPDATE_CONFIG = join(RESOURCES, "app-update.yml");
 export const SERVICE = join(RESOURCES, "server");
 export const NATIVE_MODULE = join(RESOURCES, "native", "better_sqlite3.node");
 /** As its package brings it. */
@@ -42,8 +45,8 @@ interface Part {
   make(): Promise<unknown>;
 }
 
-/** Scripts that the host runs in threads of their own. */
-const HOST_THREADS = ["integrity/hash-worker", "workspace-files/disk-worker"];
+/** Scripts that the host runs beside itself. */
+const HOST_HELPERS = ["integrity/hash-worker", "workspace-files/disk-worker", "updater/load-update"];
 
 const PARTS: Part[] = [
   {
@@ -61,7 +64,7 @@ const PARTS: Part[] = [
     name: "host",
     from: ["src", "release-profile.json"],
     to: HOST,
-    make: () => bundleScripts("src/main", ["index", ...HOST_THREADS], HOST),
+    make: () => bundleScripts("src/main", ["index", ...HOST_HELPERS], HOST),
   },
   {
     name: "service",
@@ -92,6 +95,7 @@ const PARTS: Part[] = [
     to: AGENTS,
     make: async () => (await import("./package-agents.ts")).packageAgents(AGENTS),
   },
+  { name: "feed", from: ["release-profile.json"], to: UPDATE_CONFIG, make: nameFeed },
   { name: "launcher", from: ["scripts/launcher.sh"], to: PROGRAM, make: placeLauncher },
 ];
 
@@ -155,6 +159,11 @@ async function place(from: string, to: string): Promise<void> {
 async function placeRuntime(): Promise<void> {
   await place(process.execPath, RUNTIME);
   await chmod(RUNTIME, 0o755);
+}
+
+async function nameFeed(): Promise<void> {
+  await mkdir(RESOURCES, { recursive: true });
+  await writeFile(UPDATE_CONFIG, `provider: generic\nurl: ${profile.feedUrl}\n`);
 }
 
 async function placeLauncher(): Promise<void> {

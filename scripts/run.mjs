@@ -51,6 +51,7 @@ const NEEDS = {
   bench: [...DESKTOP, ...VIRTUAL_DISPLAY],
   pictures: [...DESKTOP, ...VIRTUAL_DISPLAY],
   build: [],
+  feed: [],
 };
 
 if (!Object.hasOwn(NEEDS, command ?? "")) {

@@ -35,4 +35,9 @@ export const IpcChannels = {
   NotificationSetSetting: "notification:setSetting",
 } as const;
 
+/** The name under which a page logs that a phase of its start stands in the document. */
+export function renderPhaseEvent(phase: "boot" | "app"): string {
+  return `renderer.${phase}.commit`;
+}
+
 export type IpcChannel = (typeof IpcChannels)[keyof typeof IpcChannels];

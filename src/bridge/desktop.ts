@@ -42,19 +42,32 @@ export interface DesktopLogMessage {
   fields: Record<string, unknown>;
 }
 
-export interface UpdaterState {
-  status:
-    | "idle"
-    | "checking"
-    | "not-available"
-    | "available"
-    | "downloading"
-    | "preparing-update"
-    | "downloaded"
-    | "preparing-install"
-    | "error";
-  [key: string]: unknown;
+export type UpdaterState =
+  | { status: "idle" | "checking" }
+  | { status: "not-available"; checkedAt: number }
+  | { status: "available"; version: string; releaseNotes?: string }
+  | { status: "downloading"; version: string; progress: UpdateProgress }
+  | { status: "preparing-update" | "downloaded" | "preparing-install"; version: string }
+  | { status: "error"; code: UpdaterErrorCode; message: string };
+
+export interface UpdateProgress {
+  percent: number;
+  bytesPerSecond: number;
+  transferred: number;
+  total: number;
 }
+
+export type UpdaterErrorCode =
+  | "dev-install-unsupported"
+  /** The system doesn't accept the new version's signature. */
+  | "mac-unsigned"
+  /** The program's own folder can't be written to. */
+  | "read-only"
+  /** The new version was tried, and the old one came back. */
+  | "did-not-start"
+  | "network"
+  | "feed"
+  | "unknown";
 
 export interface DesktopFs {
   /** Pages load a raw file from here, with "?root=" and "&path=" behind it. */
@@ -85,7 +98,10 @@ export interface DesktopUpdater {
   getAutoUpdate(): Promise<boolean>;
   setAutoUpdate(enabled: boolean): Promise<void>;
   onEvent(listener: (state: UpdaterState) => void): () => void;
+  /** Empty where there is none. */
   downloadPageUrl: string;
+  /** Whether this program has anywhere to update from. */
+  isActive: boolean;
 }
 
 export interface DesktopBridge {

@@ -4,6 +4,7 @@ import { IpcChannels } from "./channels.ts";
 import type {
   DesktopBridge,
   DesktopLogMessage,
+  DesktopUpdater,
   NotificationActivation,
   NotificationPreferences,
   UpdaterState,
@@ -13,29 +14,28 @@ import { type PackedEntries, unpackEntries } from "./packed-entries.ts";
 /** Begins the page argument that names the service's address. */
 export const API_BASE_CLI_ARG = "--orvek-api-base";
 
-const DOWNLOAD_PAGE_URL = "";
+/** What the host knows before there is a page. */
+export interface HostFacts {
+  /** Pages find raw files here. */
+  rawBase: string;
+  updater: Pick<DesktopUpdater, "isActive" | "downloadPageUrl">;
+}
 
-/**
- * The script that puts `desktop` into a page; the shell runs it before any script of the page's own. Pages find raw files
- * at `rawBase`.
- */
-export function preloadScript(rawBase: string): string {
+/** The script that puts `desktop` into a page; the shell runs it before any script of the page's own. */
+export function preloadScript(host: HostFacts): string {
   const facts: BridgeFacts = {
-    rawBase,
+    ...host,
     channels: IpcChannels,
     apiBaseArgument: `${API_BASE_CLI_ARG}=`,
     defaultApiBase: `http://127.0.0.1:${DEFAULT_SERVICE_PORT}`,
-    downloadPageUrl: DOWNLOAD_PAGE_URL,
   };
   return `(${exposeDesktop})(shell, ${JSON.stringify(facts)}, ${unpackEntries});`;
 }
 
-interface BridgeFacts {
-  rawBase: string;
+interface BridgeFacts extends HostFacts {
   channels: typeof IpcChannels;
   apiBaseArgument: string;
   defaultApiBase: string;
-  downloadPageUrl: string;
 }
 
 /** Travels to the page as text, so it may use nothing from outside itself. */
@@ -98,7 +98,7 @@ function exposeDesktop(shell: PreloadShell, facts: BridgeFacts, unpack: typeof u
       setAutoUpdate: request(channels.UpdaterSetAutoUpdate),
       onEvent: (listener) =>
         subscribe(channels.UpdaterEvent, request<UpdaterState>(channels.UpdaterGetState), listener),
-      downloadPageUrl: facts.downloadPageUrl,
+      ...facts.updater,
     },
     notifications: {
       show: (notification) => shell.send(channels.NotificationShow, notification),

@@ -1,6 +1,6 @@
-import { IpcChannels } from "#bridge/channels.ts";
+import { IpcChannels, renderPhaseEvent } from "#bridge/channels.ts";
 import type { DesktopShell } from "#shell/port.ts";
-import { APP_NAME, BUILD_COMMIT, PATHS } from "./build.ts";
+import { APP_NAME, BUILD_COMMIT, DOWNLOAD_PAGE_URL, PATHS } from "./build.ts";
 import { errorText, serializeError } from "./log/bounded-fields.ts";
 import { appendDesktopLog, appendPageLog, desktopLogDir } from "./log/desktop-log.ts";
 import { ensureUserPath } from "./login-shell-path.ts";
@@ -8,7 +8,9 @@ import { registerNotificationIpc } from "./notifications/notifications.ts";
 import type { QuitHandling } from "./quit.ts";
 import { registerGpuIpc } from "./recovery/graphics-acceleration.ts";
 import type { BackgroundService } from "./service/service.ts";
-import { registerUpdaterIpc } from "./updater.ts";
+import { createDesktopUpdater } from "./updater/desktop-updater.ts";
+import { settleVersion } from "./updater/first-start.ts";
+import type { ProgramFolder } from "./updater/program-folder.ts";
 import { registerAppProtocolHandler } from "./window/app-protocol.ts";
 import { createWindow, showWindowFailure } from "./window/main-window.ts";
 import { followThemeSource } from "./window/theme-source.ts";
@@ -19,9 +21,11 @@ import { registerFsProtocolHandler } from "./workspace-files/file-protocol.ts";
 export async function initializeApp(
   shell: DesktopShell,
   service: BackgroundService,
-  { exitForRestart, isEnding }: QuitHandling,
+  quitting: QuitHandling,
+  versions?: ProgramFolder,
 ): Promise<void> {
   const { app, windows, dialogs } = shell;
+  const { exitForRestart, isEnding } = quitting;
   let apiBase = "";
   let serverReady: Promise<void> = Promise.resolve();
 
@@ -34,28 +38,44 @@ export async function initializeApp(
     logDir: desktopLogDir,
   });
   windows.handle(IpcChannels.GetAppVersion, () => app.version);
-  windows.on(IpcChannels.DesktopLog, (_window, message: unknown) => appendPageLog(message));
+  const interfaceShown = Promise.withResolvers<void>();
+  windows.on(IpcChannels.DesktopLog, (_window, message: { event?: unknown }) => {
+    appendPageLog(message);
+    if (message?.event === renderPhaseEvent("app")) interfaceShown.resolve();
+  });
   windows.handle(IpcChannels.ServerReady, () => serverReady);
   windows.handle(IpcChannels.SelectDirectory, (window) => dialogs.selectFolder(window));
   windows.handle(IpcChannels.RelaunchApp, () => exitForRestart("user-requested"));
   followThemeSource(shell);
   registerGpuIpc(windows);
-  registerUpdaterIpc(windows);
+  const updater = createDesktopUpdater(shell, quitting, versions);
   registerNotificationIpc(shell, ensureWindow);
   registerFsIpc(shell);
   registerFsProtocolHandler(shell);
   registerAppProtocolHandler(shell, PATHS.renderer);
 
   apiBase = await service.reserveApiBase();
-  const window = createWindow(shell, apiBase);
+  const windowFacts = {
+    apiBase,
+    updater: { isActive: updater.isActive, downloadPageUrl: DOWNLOAD_PAGE_URL },
+  };
+  const window = createWindow(shell, windowFacts);
   serverReady = startService();
   serverReady.catch(async (error) => {
     // Whoever closes the window during the start has ended it, and needs no news of that.
     if (isEnding()) return;
     appendDesktopLog("server.ensure.failed", { error: serializeError(error) }, "fatal");
+    if (versions?.isFirstStart()) return quitting.giveWay();
     await dialogs.showError(APP_NAME, `Failed to start the background service.\n\n${errorText(error)}`);
     app.quit();
   });
+  Promise.all([serverReady, interfaceShown.promise]).then(
+    async () => {
+      if (versions) await settleVersion(versions);
+      updater.start();
+    },
+    () => undefined,
+  );
   app.onActivate(() => {
     ensureWindow().catch((error) =>
       appendDesktopLog("window.create.failed", { error: serializeError(error) }, "error"),
@@ -65,12 +85,12 @@ export async function initializeApp(
     await window;
   } catch (error) {
     if (isEnding()) return;
-    await showWindowFailure(shell, error);
+    if (!versions?.isFirstStart()) await showWindowFailure(shell, error);
     throw error;
   }
 
   async function ensureWindow(): Promise<void> {
-    if (windows.all().length === 0) await createWindow(shell, apiBase);
+    if (windows.all().length === 0) await createWindow(shell, windowFacts);
   }
 
   async function startService(): Promise<void> {

@@ -12,6 +12,9 @@ export const BUILD_COMMIT = typeof __BUILD_COMMIT__ === "undefined" ? "0".repeat
 export const APP_NAME = "Zodivu";
 export const APP_VERSION = manifest.version;
 export const RELEASE_PROFILE = profile.id;
+export const BUILD_UPDATE_FEED_URL = profile.feedUrl;
+/** Where users get the program by hand; empty where there is no such page. */
+export const DOWNLOAD_PAGE_URL = profile.downloadPageUrl;
 export const ENTERPRISE_BACKEND_BASE_URL = profile.features.enterprise.backendBaseUrl;
 
 /** Makes the shipped runtime run a script; the service and the agents that are scripts are started with it. */
@@ -27,7 +30,9 @@ export const PATHS = PACKAGED
   ? {
       // The link beside the versions: after an update it starts the new one.
       executable: join(dirname(programDir), "zodivu"),
+      version: programDir,
       resources: join(programDir, "resources"),
+      updateConfig: join(programDir, "resources", "app-update.yml"),
       renderer: join(programDir, "app", "renderer"),
       integrityManifest: join(programDir, "app", "out", "integrity", "resource-integrity.json"),
       serviceEntry: join(programDir, "resources", "server", "index.js"),
@@ -36,7 +41,9 @@ export const PATHS = PACKAGED
     }
   : {
       executable: process.execPath,
+      version: programDir,
       resources: programDir,
+      updateConfig: "",
       renderer: join(programDir, "dist", "renderer"),
       integrityManifest: "",
       serviceEntry: join(programDir, "src", "server", "index.ts"),
@@ -44,7 +51,7 @@ export const PATHS = PACKAGED
       runtimeDeps: join(programDir, "runtime-deps"),
     };
 
-/** The script of a thread, by its path in this room. */
+/** The script of a thread or a helping process, by its path in this room. */
 export function threadScript(path: string): URL {
   return new URL(`./${path}.${PACKAGED ? "js" : "ts"}`, import.meta.url);
 }

@@ -11,6 +11,7 @@ import { CRASH_DUMPS_DIR, installCrashReporter } from "./recovery/crash-reporter
 import { applyGpuSetting } from "./recovery/graphics-acceleration.ts";
 import { installGpuCrashRecovery } from "./recovery/graphics-recovery.ts";
 import { createBackgroundService } from "./service/service.ts";
+import { openProgramFolder } from "./updater/program-folder.ts";
 import { raiseFirstWindow, showWindowFailure } from "./window/main-window.ts";
 import { installNavigationGuard } from "./window/navigation.ts";
 
@@ -60,24 +61,27 @@ if (await shell.app.acquireSingleInstance()) {
   installNavigationGuard(shell);
   const service = createBackgroundService((text) => void shell.dialogs.showError(PRODUCT_NAME, text));
   const quitting = installQuitHandling(shell, service.stopServer);
+  const versions = PACKAGED ? openProgramFolder(PATHS.version) : undefined;
+  const isFirstStart = versions?.isFirstStart() ?? false;
   try {
-    await startDesktop();
+    await startDesktop(isFirstStart);
     installGpuCrashRecovery(shell, isAccelerated, quitting.exitForRestart);
-    await initializeApp(shell, service, quitting);
+    await initializeApp(shell, service, quitting, versions);
   } catch (error) {
     appendDesktopLog("app.initialize.failed", { error: serializeError(error) }, "fatal");
     console.error("Failed to initialize app:", error);
+    if (isFirstStart) await quitting.giveWay();
     shell.app.quit();
   }
 } else {
   await shell.app.exit(0);
 }
 
-async function startDesktop(): Promise<void> {
+async function startDesktop(isFirstStart: boolean): Promise<void> {
   try {
     await shell.app.start();
   } catch (error) {
-    await showWindowFailure(shell, error);
+    if (!isFirstStart) await showWindowFailure(shell, error);
     throw error;
   }
 }

@@ -2,7 +2,10 @@ import type { DesktopShell } from "#shell/port.ts";
 import { serializeError } from "./log/bounded-fields.ts";
 import { appendDesktopLog } from "./log/desktop-log.ts";
 
-export type RestartReason = "user-requested" | "early-startup-gpu-crash" | "gpu-crash-loop";
+const START_FAILED = 1;
+
+export type RestartReason =
+  "user-requested" | "early-startup-gpu-crash" | "gpu-crash-loop" | "failed-install";
 
 export type QuitHandling = ReturnType<typeof installQuitHandling>;
 
@@ -34,6 +37,18 @@ export function installQuitHandling({ app }: Pick<DesktopShell, "app">, stopServ
 
   return {
     isEnding: () => serverStopState !== "idle",
+
+    /** Whoever calls it ends the program next. */
+    async stopForInstall(): Promise<void> {
+      await stopServer();
+      serverStopState = "done";
+    },
+
+    /** This version can't start; the launcher sees it by the exit code, and starts the one before. */
+    async giveWay(): Promise<never> {
+      await stopThenMarkDone();
+      return app.exit(START_FAILED);
+    },
 
     async exitForRestart(reason: RestartReason): Promise<never> {
       appendDesktopLog("app.restart.exit", { reason, relaunch: app.packaged });

@@ -43,7 +43,9 @@ beforeAll(async () => {
     logged.push(message);
   });
   page = await program.user(
-    await program.open("test-app://bundle/index.html", { preload: preloadScript("") }),
+    await program.open("test-app://bundle/index.html", {
+      preload: preloadScript({ rawBase: "", updater: { isActive: false, downloadPageUrl: "" } }),
+    }),
   );
 });
 

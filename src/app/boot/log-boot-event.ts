@@ -1,3 +1,4 @@
+import { renderPhaseEvent } from "#bridge/channels.ts";
 import type { DesktopBridge } from "#bridge/desktop.ts";
 
 /** Absent where the pages run in a plain browser. */
@@ -25,7 +26,7 @@ const reportedPhases = new Set<RenderPhase>();
 export function reportRenderPhase(phase: RenderPhase): void {
   if (reportedPhases.has(phase)) return;
   reportedPhases.add(phase);
-  logBootEvent(`renderer.${phase}.commit`);
+  logBootEvent(renderPhaseEvent(phase));
   requestAnimationFrame(() =>
     requestAnimationFrame(() => logBootEvent(`renderer.${phase}.paintOpportunity`)),
   );

@@ -82,7 +82,7 @@ function isManifest(value: unknown): value is IntegrityManifest {
   );
 }
 
-function isSafeRelativePath(path: unknown): boolean {
+export function isSafeRelativePath(path: unknown): boolean {
   return (
     typeof path === "string" &&
     path !== "" &&

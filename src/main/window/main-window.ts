@@ -1,4 +1,4 @@
-import { API_BASE_CLI_ARG, preloadScript } from "#bridge/preload.ts";
+import { API_BASE_CLI_ARG, type HostFacts, preloadScript } from "#bridge/preload.ts";
 import { FS_HOST, FS_PROTOCOL, ORVEK_APP_ORIGIN } from "#service-api/origins.ts";
 import type { DesktopShell, ShellWindow } from "#shell/port.ts";
 import { APP_NAME, DEV_SERVER_URL } from "../build.ts";
@@ -11,13 +11,21 @@ const DEV_TOOLS_OPEN_MS = 2000;
 const BOOT_BACKGROUND_DARK = "#0a0a0a";
 const BOOT_BACKGROUND_LIGHT = "#ffffff";
 
-export async function createWindow(shell: DesktopShell, apiBase: string): Promise<ShellWindow> {
+export interface WindowFacts {
+  apiBase: string;
+  updater: HostFacts["updater"];
+}
+
+export async function createWindow(
+  shell: DesktopShell,
+  { apiBase, updater }: WindowFacts,
+): Promise<ShellWindow> {
   const window = await shell.windows.create({
     width: 1200,
     height: 800,
     title: APP_NAME,
     backgroundColor: shell.app.prefersDark() ? BOOT_BACKGROUND_DARK : BOOT_BACKGROUND_LIGHT,
-    preload: preloadScript(shell.schemes.browserUrl(`${FS_PROTOCOL}://${FS_HOST}/`)),
+    preload: preloadScript({ rawBase: shell.schemes.browserUrl(`${FS_PROTOCOL}://${FS_HOST}/`), updater }),
     pageArguments: [`${API_BASE_CLI_ARG}=${apiBase}`],
   });
   attachWindowDiagnostics(window, shell);
