@@ -68,7 +68,7 @@ const ROOMS: Record<string, Room> = {
   file: { imports: [...PAGES_BELOW_AGENT, ...WHAT_PAGES_KNOW], inPages: true },
   agent: { imports: [...PAGES_BELOW_AGENT, "file", ...WHAT_PAGES_KNOW], inPages: true },
   "vantrel-web": {
-    imports: [...PAGES_BELOW_APP, ...WHAT_PAGES_KNOW, "vantrel-sdk/operations"],
+    imports: [...PAGES_BELOW_APP, ...WHAT_PAGES_KNOW, "vantrel-sdk/operations", "plugins/vantrel/records.ts"],
     inPages: true,
   },
   app: {
