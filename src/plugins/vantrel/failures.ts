@@ -1,5 +1,5 @@
 import { ServiceFailure } from "#harness-contract/failures.ts";
-import { codeOf, VantrelError } from "#vantrel-sdk/core/errors.ts";
+import { codeOf, messageOf, VantrelError } from "#vantrel-sdk/core/errors.ts";
 
 export const NETWORK_UNREACHABLE_CAUSE_CODES: readonly unknown[] = [
   "ENOTFOUND",
@@ -27,5 +27,5 @@ export function platformFailure(cause: unknown): ServiceFailure {
   if (isVantrelNetworkUnreachable(cause))
     return new ServiceFailure(502, "无法连接岚序平台", { code: "NETWORK_UNREACHABLE", cause });
   const code = (cause instanceof VantrelError && cause.code) || "UPSTREAM_ERROR";
-  return new ServiceFailure(502, "岚序服务调用失败", { code, cause });
+  return new ServiceFailure(502, "岚序服务调用失败", { code, values: { words: messageOf(cause) }, cause });
 }

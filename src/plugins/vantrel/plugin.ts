@@ -1,6 +1,9 @@
+import { packagedAssets, packagedAssetsFingerprint } from "#harness/plugin-assets.ts";
 import type { HarnessPlugin } from "#harness-contract/plugins.ts";
+import { VANTREL_SDK_VERSION } from "#vantrel-sdk/operations/vocabulary.ts";
 import type { VantrelNeeds } from "./needs.ts";
 import { vantrelRoutes } from "./routes.ts";
+import { editionOfSkills } from "./sign-in/active-edition.ts";
 import { createVantrelSignIn } from "./sign-in/sign-in.ts";
 import { vantrelToolServer } from "./tool-server.ts";
 
@@ -24,4 +27,9 @@ export const vantrelPlugin: HarnessPlugin<VantrelNeeds> = {
     routes: (context) => vantrelRoutes(context, signIn),
   },
   toolMcp: vantrelToolServer(signIn),
+  agentAssets: {
+    fingerprint: () => `vantrel-sdk@${VANTREL_SDK_VERSION}+skills@${packagedAssetsFingerprint(ID)}`,
+    install: packagedAssets(ID),
+    activeVariant: editionOfSkills,
+  },
 };

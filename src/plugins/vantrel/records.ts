@@ -6,7 +6,7 @@ export type VantrelEdition = "cloud" | "private";
 export interface InstallStatus {
   /** Of the platform's tools. */
   sdkVersion: string;
-  /** Of the stored sign-in, else the one that users are offered. */
+  /** Of the stored sign-in, else the one that users are offered; may be empty. */
   backendBaseUrl: string;
   /** Null while no sign-in is stored. */
   edition: VantrelEdition | null;

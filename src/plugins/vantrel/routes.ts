@@ -4,7 +4,6 @@ import type { PluginRouteApp, PluginRouteContext } from "#harness-contract/plugi
 import { codeOf, messageOf } from "#vantrel-sdk/core/errors.ts";
 import { isHttpAddress } from "#vantrel-sdk/core/values.ts";
 import { VANTREL_SDK_VERSION } from "#vantrel-sdk/operations/vocabulary.ts";
-import { DEFAULT_BACKEND_BASE_URL } from "#vantrel-sdk/tool-client-provider.ts";
 import { platformFailure } from "./failures.ts";
 import type { BundleInstalled, InstallStatus } from "./records.ts";
 import { writeActiveEdition } from "./sign-in/active-edition.ts";
@@ -50,7 +49,7 @@ export function vantrelRoutes(
       const { credentials, authorized } = await stored();
       const status: InstallStatus = {
         sdkVersion: VANTREL_SDK_VERSION,
-        backendBaseUrl: credentials?.backend_base_url ?? DEFAULT_BACKEND_BASE_URL,
+        backendBaseUrl: credentials?.backend_base_url ?? process.env.VANTREL_BACKEND_BASE_URL ?? "",
         edition: credentials?.edition ?? null,
         authorized,
         username: authorized && credentials ? await nameOf(credentials) : null,

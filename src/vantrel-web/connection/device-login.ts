@@ -74,27 +74,26 @@ const DEVICE_LOGIN_WINDOW_FEATURES = "popup,width=520,height=680";
  * Shows the platform's page. Browsers open windows only in a click, before the address is known, so the answer opens an
  * empty one; the desktop opens none, and brings the address to the user's browser.
  */
-export function useLoginPopup(verificationUri: string | undefined, isOnStep: boolean): () => void {
+export function useLoginPopup(verificationUri: string | undefined, isWanted: boolean): () => void {
   const popup = useRef<Window | null>(null);
 
   useEffect(() => {
     if (!verificationUri) return;
     const opened = popup.current;
+    popup.current = null;
     if (!opened || opened.closed) {
       window.open(verificationUri, DEVICE_LOGIN_WINDOW_NAME, `${DEVICE_LOGIN_WINDOW_FEATURES},noopener`);
       return;
     }
-    // The platform's page gets no hold on ours.
+    // The platform's page gets no hold on ours, and so ours none on it: the user closes it.
     opened.opener = null;
     opened.location.href = verificationUri;
   }, [verificationUri]);
   useEffect(() => {
-    if (!isOnStep) return;
-    return () => {
-      popup.current?.close();
-      popup.current = null;
-    };
-  }, [isOnStep]);
+    if (!isWanted) return;
+    // It is still empty when the sign-in needed no page, or could not begin.
+    return () => popup.current?.close();
+  }, [isWanted]);
 
   return () => {
     popup.current = window.open("", DEVICE_LOGIN_WINDOW_NAME, DEVICE_LOGIN_WINDOW_FEATURES);

@@ -1,4 +1,4 @@
-import { Orbit } from "lucide-react";
+import { ServerCog } from "lucide-react";
 import { lazy, Suspense } from "react";
 import type { PluginUi, SetupDialogProps } from "#plugin-ui/plugin-ui.ts";
 import { VantrelApiClientProvider } from "#vantrel-web/connection/connection-context.tsx";
@@ -10,7 +10,7 @@ const SetupDialog = lazy(async () => ({
 
 export const vantrelUi: PluginUi = {
   id: VANTREL_PLUGIN_ID,
-  Icon: Orbit,
+  Icon: ServerCog,
   setupUi: { SetupDialog: VantrelSetup, Provider: VantrelApiClientProvider },
 };
 

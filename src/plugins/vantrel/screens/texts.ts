@@ -13,7 +13,7 @@ export const texts = defineLocaleBundle({
     },
     overviewHint: "The platform tools run inside this program and need a sign-in first.",
     backendLabel: "Vantrel platform URL",
-    backendPlaceholder: "https://vantrel.example.com",
+    backendPlaceholder: "https://vantrel.example",
     invalidUrl: "Enter a valid URL (starting with http:// or https://).",
     startLogin: "Start login",
     starting: "Starting…",
@@ -53,7 +53,7 @@ export const texts = defineLocaleBundle({
     },
     overviewHint: "平台工具由本程序内置的 MCP 提供，使用前需要先登录。",
     backendLabel: "岚序平台地址",
-    backendPlaceholder: "https://vantrel.example.com",
+    backendPlaceholder: "https://vantrel.example",
     invalidUrl: "请输入合法的 URL(以 http:// 或 https:// 开头)。",
     startLogin: "开始登录",
     starting: "发起中…",
@@ -78,5 +78,24 @@ export const texts = defineLocaleBundle({
     disconnect: "断开连接",
     switchBackend: "切换环境",
     appTitle: "岚序平台",
+  },
+});
+
+/** By the codes that the plug-in's routes answer with. The platform's own words are quoted as they are. */
+export const failureTexts = defineLocaleBundle({
+  ns: "failures",
+  en: {
+    NETWORK_UNREACHABLE: "Cannot reach the Vantrel platform. Check your network or VPN connection and retry.",
+    API_ERROR: "The Vantrel platform did not do what it was asked for: {{words}}",
+    UPSTREAM_ERROR: "The Vantrel platform could not be asked: {{words}}",
+    INVALID_URL: "Enter a valid URL (starting with http:// or https://).",
+    BUNDLE_INSTALL_FAILED: "Skill installation failed. Please retry.",
+  },
+  cn: {
+    NETWORK_UNREACHABLE: "无法连接岚序平台,请检查网络或 VPN 连接后重试。",
+    API_ERROR: "岚序服务调用失败：{{words}}",
+    UPSTREAM_ERROR: "岚序服务调用失败：{{words}}",
+    INVALID_URL: "请输入合法的 URL(以 http:// 或 https:// 开头)。",
+    BUNDLE_INSTALL_FAILED: "技能安装失败,请重试。",
   },
 });

@@ -1,4 +1,5 @@
 import { ExternalLink } from "lucide-react";
+import { useEffect, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { WizardError } from "#plugin-ui/wizard/wizard-parts.tsx";
 import { Button, buttonLook } from "#ui/button.tsx";
@@ -29,6 +30,9 @@ export function LoginStep({
   onRetry(): void;
 }) {
   const { t } = useTranslation("plugin-vantrel");
+  const field = useRef<HTMLInputElement>(null);
+  // The button that led here is gone, and the focus with it.
+  useEffect(() => field.current?.focus(), []);
   return (
     <div className="flex flex-col gap-4">
       {address !== undefined && (
@@ -39,6 +43,7 @@ export function LoginStep({
           className="max-w-md"
         >
           <TextInput
+            ref={field}
             type="url"
             autoComplete="off"
             spellCheck={false}

@@ -26,7 +26,7 @@ type SetupStep = (typeof SETUP_STEPS)[number];
 
 export function VantrelSetupDialog({ plugin, ...rest }: SetupDialogProps) {
   const shown = useWhileClosing(plugin);
-  // Built afresh at each opening, so that nothing goes on behind a closed dialog.
+  // Built afresh at each opening: the dialog begins where the user is by then.
   const [openings, setOpenings] = useState({ isOpen: false, count: 0 });
   const isOpen = plugin !== null;
   if (openings.isOpen !== isOpen) setOpenings({ isOpen, count: openings.count + Number(isOpen) });
@@ -45,7 +45,10 @@ function VantrelSetupWizard({
   const { t } = useTranslation("plugin-vantrel");
   const wizard = (key: string) => t(`harness-presentation:plugin.wizard.${key}`);
   const { fixedBackendBaseUrl } = useVantrelConnection();
-  const { status, authorized, login, logout, logoutError, bundle } = useVantrelSetupState();
+  const { status, authorized, login, logout, logoutError, bundle } = useVantrelSetupState({
+    isOpen: open,
+    isAuthorized: plugin.authorized,
+  });
   const { startView, failure } = login;
 
   const [chosenStep, setChosenStep] = useState<SetupStep>("overview");
@@ -54,7 +57,7 @@ function VantrelSetupWizard({
   const [typedAddress, setTypedAddress] = useState<string>();
   const address = fixedBackendBaseUrl ?? typedAddress ?? status.data?.backendBaseUrl ?? "";
   const isInProgress = startView !== undefined && !failure;
-  const openPopup = useLoginPopup(startView?.verificationUri, open && step === "login");
+  const openPopup = useLoginPopup(startView?.verificationUri, open && step === "login" && !failure);
 
   function startLogin() {
     if (!isHttpUrl(address) || login.starting || isInProgress) return;
@@ -66,7 +69,11 @@ function VantrelSetupWizard({
     onOpenChange(next);
   }
   const close = () => changeOpen(false);
-  const signOut = () => logout.mutate(undefined, { onSuccess: () => setChosenStep("login") });
+  function signOut() {
+    // Most come back to the same platform.
+    setTypedAddress(address);
+    logout.mutate(undefined, { onSuccess: () => setChosenStep("login") });
+  }
 
   const { bundleInstalled = false, sdkVersion } = status.data ?? {};
   const components = [

@@ -1,5 +1,5 @@
 import { useMutation, useQuery, useQueryClient } from "@tanstack/react-query";
-import { useSyncExternalStore } from "react";
+import { useEffect, useId, useSyncExternalStore } from "react";
 import { pluginsQueryKey } from "#plugin-ui/plugins.ts";
 import { useTellSkipped } from "#plugin-ui/skipped-skills.ts";
 import { getErrorMessage } from "#service-client/client/service-errors.ts";
@@ -10,16 +10,24 @@ import { isUnauthorized, subscribeUnauthorized } from "#vantrel-web/connection/u
 
 const SETUP_INSTALL_STATUS_KEY = ["vantrel-install-status"];
 
-/** How the user stands with the platform, and the steps that change it. */
-export function useVantrelSetupState() {
+/** How the user stands with the platform, and the steps that change it, while the dialog is open. */
+export function useVantrelSetupState({
+  isOpen,
+  isAuthorized,
+}: {
+  isOpen: boolean;
+  /** As the list of plug-ins says, which also hears of what agents do. */
+  isAuthorized: boolean;
+}) {
   const { client, baseUrl } = useVantrelConnection();
   const queryClient = useQueryClient();
   const tellSkipped = useTellSkipped();
   const isRefused = useSyncExternalStore(subscribeUnauthorized, () => isUnauthorized(baseUrl));
   const status = useQuery({
-    queryKey: SETUP_INSTALL_STATUS_KEY,
-    queryFn: client.installStatus,
     // Whoever opens the dialog again wants to know how it is now.
+    queryKey: [...SETUP_INSTALL_STATUS_KEY, useId()],
+    queryFn: client.installStatus,
+    enabled: isOpen,
     gcTime: 0,
   });
   const refresh = () =>
@@ -29,10 +37,16 @@ export function useVantrelSetupState() {
       ),
     );
   const login = useDeviceLogin({ onAuthenticated: () => void refresh() });
+  const { reset } = login;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is the change that counts
+  useEffect(() => {
+    if (!isAuthorized) reset();
+    void queryClient.invalidateQueries({ queryKey: SETUP_INSTALL_STATUS_KEY });
+  }, [isAuthorized]);
   const logout = useMutation({
     mutationFn: client.logout,
     async onSuccess() {
-      login.reset();
+      reset();
       resetPlatformQueriesAfterLogout(baseUrl);
       await refresh();
     },
