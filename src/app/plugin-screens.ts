@@ -5,4 +5,4 @@ import { toolUniverseUi } from "#plugins/tooluniverse/screens/index.tsx";
 import { vantrelUi } from "#plugins/vantrel/screens/index.tsx";
 
 /** What the plug-ins add to the pages. The order decides that of menus and rows. */
-export const pluginUis: PluginUi[] = [vantrelUi, questionUi, toolUniverseUi, cronUi];
+export const pluginUis: PluginUi[] = [questionUi, vantrelUi, toolUniverseUi, cronUi];

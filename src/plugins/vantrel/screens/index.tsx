@@ -11,6 +11,7 @@ const SetupDialog = lazy(async () => ({
 export const vantrelUi: PluginUi = {
   id: VANTREL_PLUGIN_ID,
   Icon: ServerCog,
+  toolUi: { serverPresenter: { server: "vantrel", Icon: ServerCog } },
   setupUi: { SetupDialog: VantrelSetup, Provider: VantrelApiClientProvider },
 };
 
