@@ -16,6 +16,8 @@ export interface HarnessPlugin<Needs = unknown> {
   toolMcp?: ToolServerPart<Needs>;
   /** What the agent has to know before the next prompt. */
   promptContext?(conversation: { conversationId: string; ports: Needs }): string | null;
+  /** The conversation is being deleted, and with it all that the plug-in does for it. */
+  endConversation?(conversationId: string): void;
   /** Runs as long as the service; the answer ends it. */
   daemon?: { start(ports: Needs): () => void };
 }

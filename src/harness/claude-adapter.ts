@@ -4,6 +4,7 @@ import type { AgentBinary, AgentDescriptor, ProbeContext, SessionMeta } from "#h
 import { probePaths, resolvePackageFile } from "./agent-files.ts";
 import { ORVEK_SYSTEM_PROMPT } from "./identity.ts";
 import { copyPackageWithRuntimeDependencies } from "./packaging/package-placement.ts";
+import { CLAUDE_TOOLS_UNASKED } from "./tool-servers/permissions.ts";
 
 export const CLAUDE_AGENT_ID = "claude-code";
 
@@ -60,8 +61,7 @@ export function buildClaudeSessionMeta(
   pluginDirs: string[],
 ): SessionMeta {
   const options = {
-    // Otherwise it would ask its user whether it may ask him.
-    ...(agent.id === CLAUDE_AGENT_ID && { allowedTools: ["mcp__orvek-question"] }),
+    ...(agent.id === CLAUDE_AGENT_ID && { allowedTools: CLAUDE_TOOLS_UNASKED }),
     ...(agent.tools?.length && { tools: agent.tools }),
     ...(agent.settingSources && { settingSources: agent.settingSources }),
     ...(settingsPath && { extraArgs: { settings: settingsPath } }),

@@ -1,4 +1,5 @@
 /** What Pi may do unasked. In each table the last pattern that fits decides. */
+import { PI_ASK_RULES } from "./tool-servers/permissions.ts";
 
 type Action = "allow" | "ask" | "deny";
 
@@ -43,6 +44,7 @@ export function buildPiPermissionConfig(): string {
     "*": "allow",
     edit: "ask",
     write: "ask",
+    ...PI_ASK_RULES,
     path: PI_PATH_RULES,
     bash: {
       "*": "ask",

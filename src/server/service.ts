@@ -45,7 +45,7 @@ import { createSettingsCopy } from "./kept-settings/store.ts";
 import { createModels } from "./models/models.ts";
 import { modelRoutes } from "./models/routes.ts";
 import { createModelStore } from "./models/store.ts";
-import { builtinHarnessPlugins } from "./plugins/catalogue.ts";
+import { hostedPlugins } from "./plugins/catalogue.ts";
 import { createPluginHost } from "./plugins/plugin-host.ts";
 import { createPlugins } from "./plugins/plugins.ts";
 import { createPluginPorts } from "./plugins/ports.ts";
@@ -110,6 +110,7 @@ export async function startService({ settings, environment, log }: ServiceOption
   return {
     port: listener.port,
     async close() {
+      pluginHost.endDaemons();
       await live.close();
       // Meanwhile the last frames of the turns reach their windows.
       await Promise.all([runner.endAll(), pluginHost.close(), pause(LAST_WORDS_WAIT_MS)]);
@@ -229,7 +230,7 @@ function createParts({
     log,
   });
   const plugins = createPlugins({
-    plugins: builtinHarnessPlugins,
+    plugins: hostedPlugins,
     store: stores.plugins,
     orvekDir,
     binaries: settings.pluginBinaries,
@@ -254,8 +255,13 @@ function createParts({
     },
     log,
   });
+  /** For programs that work beside the agents: what these have, without their keys. */
+  const commandVariables = () => {
+    const ofPlugins = plugins.active().map(({ variables }) => variables);
+    return agentVariables(process.env, {}, ofPlugins, programsFolder, origin());
+  };
   const pluginHost = createPluginHost({
-    catalogue: builtinHarnessPlugins,
+    catalogue: hostedPlugins,
     plugins,
     ports: createPluginPorts({
       live,
@@ -265,6 +271,7 @@ function createParts({
         rest: cronRoutes({ crons, agentIds, isProject: (id) => Boolean(stores.workspaces.find(id)), log }),
         scheduler: crons,
       },
+      commandVariables,
       orvekDir,
     }),
     orvekDir,
@@ -290,13 +297,7 @@ function createParts({
     changeEnvironment,
     findTools: (server) =>
       findTools(server, {
-        env: agentVariables(
-          process.env,
-          {},
-          plugins.active().map(({ variables }) => variables),
-          programsFolder,
-          origin(),
-        ),
+        env: commandVariables(),
         family: new ProcessFamily(orvekDir),
         version: settings.appVersion,
       }),
@@ -313,7 +314,10 @@ function createParts({
     subAgentFleet: ({ number }) => transcripts.subAgents(number),
     pendingQueue: ({ number }) => turns.queued(number),
     onRenamed: (conversationId) => events.send("conversation_renamed", { conversationId }),
-    end: (id) => live.end(id),
+    async end(id) {
+      pluginHost.endConversation(id);
+      await live.end(id);
+    },
     async removeFiles(conversation) {
       try {
         await uploads.removeAllOf(conversation);

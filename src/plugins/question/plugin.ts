@@ -4,6 +4,7 @@ import {
   pluginsMcpMountPath,
 } from "#harness/tool-servers/entry.ts";
 import { createToolServerRoute } from "#harness/tool-servers/json-rpc.ts";
+import { patienceHeaders, patienceOf } from "#harness/tool-servers/patience.ts";
 import { ELICITATION_CLIENT_TIMEOUT_MS } from "#harness/tool-servers/user-form.ts";
 import type { HarnessPlugin } from "#harness-contract/plugins.ts";
 import { askUserQuestion, QUESTION_MCP_TOOLS } from "./ask-user-question.ts";
@@ -11,10 +12,6 @@ import type { QuestionNeeds } from "./needs.ts";
 
 const NAME = "orvek-question";
 const SEGMENT = "question";
-const PATIENCE_HEADER = "x-orvek-patience-ms";
-/** Gives a call up after two minutes, whatever it is told. The user must not answer nobody. */
-const IMPATIENT_AGENT = "codex";
-const SHORT_WAIT_MS = 110_000;
 
 /** Lets agents ask their user, who answers in a form of the conversation. */
 export const questionPlugin: HarnessPlugin<QuestionNeeds> = {
@@ -29,15 +26,13 @@ export const questionPlugin: HarnessPlugin<QuestionNeeds> = {
         version: "0.1.0",
         tools: QUESTION_MCP_TOOLS,
         call: ({ input, conversationId, signal, header }) => {
-          const capMs = Number(header(PATIENCE_HEADER)) || undefined;
+          const capMs = patienceOf(header);
           return askUserQuestion(port, input, { conversationId, signal, ...(capMs && { capMs }) });
         },
       });
     },
     inject({ origin, conversationId, httpSupported, warn, extra }) {
-      const headers = [{ name: CONVERSATION_HEADER, value: conversationId }];
-      if (extra.backend === IMPATIENT_AGENT)
-        headers.push({ name: PATIENCE_HEADER, value: String(SHORT_WAIT_MS) });
+      const headers = [{ name: CONVERSATION_HEADER, value: conversationId }, ...patienceHeaders({ extra })];
       const url = `${origin}${pluginsMcpMountPath(SEGMENT)}/mcp`;
       return builtinHttpMcpEntry(NAME, url, headers, httpSupported, warn, {
         requestTimeoutMs: ELICITATION_CLIENT_TIMEOUT_MS,

@@ -11,6 +11,7 @@ import { type Prompt, promptBlocks } from "./prompt-blocks.ts";
 import { SessionOffer } from "./session-offer.ts";
 import type { SessionListener } from "./session-switchboard.ts";
 import { openSignedIn, type SignInHelp, signInFailure } from "./sign-in.ts";
+import { ToolInputs } from "./tool-inputs.ts";
 
 export interface SessionRequest extends Pick<SignInHelp, "mayAskUser"> {
   cwd: string;
@@ -40,6 +41,7 @@ export class ProtocolSession implements AgentSession {
   readonly #events: AgentSessionEvents;
   readonly #offer: SessionOffer;
   readonly #tools: ClientTools;
+  readonly #toolInputs = new ToolInputs();
   /** Aborted when the running prompt is cancelled. */
   #cancelling = new AbortController();
   /** The end of what the agent has answered to the running prompt. */
@@ -184,9 +186,10 @@ export class ProtocolSession implements AgentSession {
     return {
       onUpdate: (update) => this.#takeUpdate(update),
       onPermission: async ({ toolCall, options }) => {
+        const wanted = await this.#toolInputs.complete(toolCall as PermissionToolCall | undefined);
         const answer = await this.#unlessCancelled(() =>
           this.#events.onPermission({
-            ...(toolCall !== undefined && { toolCall: toolCall as PermissionToolCall }),
+            ...(wanted && { toolCall: wanted }),
             options: (Array.isArray(options) ? options : []) as PermissionOption[],
           }),
         );
@@ -225,6 +228,7 @@ export class ProtocolSession implements AgentSession {
       }
     }
     this.#events.onUpdate(update);
+    this.#toolInputs.take(update);
     this.#tools.watch(update);
   }
 

@@ -1,5 +1,6 @@
 import type { HarnessPlugin } from "#harness-contract/plugins.ts";
 import { cronPlugin } from "#plugins/cron/plugin.ts";
+import { monitorPlugin } from "#plugins/monitor/plugin.ts";
 import { questionPlugin } from "#plugins/question/plugin.ts";
 import { toolUniversePlugin } from "#plugins/tooluniverse/plugin.ts";
 import { vantrelPlugin } from "#plugins/vantrel/plugin.ts";
@@ -12,3 +13,6 @@ export const builtinHarnessPlugins: HarnessPlugin<PluginPorts>[] = [
   vantrelPlugin,
   toolUniversePlugin,
 ];
+
+/** All that the service hosts: also what belongs to it like a part of its own, and is no plug-in to anybody else. */
+export const hostedPlugins: HarnessPlugin<PluginPorts>[] = [...builtinHarnessPlugins, monitorPlugin];

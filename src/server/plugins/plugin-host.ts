@@ -42,6 +42,7 @@ export function createPluginHost<Ports>({
   const callsInFlight = new Map<string, Set<ServerResponse>>();
   /** What has to be ended with the service. */
   const ends: (() => void | Promise<void>)[] = [];
+  const daemonEnds = new Map<string, () => void>();
 
   /** Of a plug-in that can't do something, the others still can. */
   function attempt<T>(id: string, event: string, work: () => T): T | undefined {
@@ -160,11 +161,22 @@ export function createPluginHost<Ports>({
       for (const call of callsInFlight.get(conversationId) ?? []) call.destroy();
     },
 
+    /** The conversation is being deleted. */
+    endConversation(conversationId: string): void {
+      for (const { id, endConversation } of catalogue)
+        attempt(id, "plugin.conversationNotEnded", () => endConversation?.(conversationId));
+    },
+
     startDaemons(): void {
       for (const { id, daemon } of catalogue) {
         const end = daemon && attempt(id, "plugin.daemonNotStarted", () => daemon.start(ports));
-        if (end) ends.push(end);
+        if (end) daemonEnds.set(id, end);
       }
+    },
+
+    /** Comes first when the service ends: what works by itself must not begin anything new. */
+    endDaemons(): void {
+      for (const [id, end] of daemonEnds) attempt(id, "plugin.daemonNotEnded", end);
     },
 
     async close(): Promise<void> {

@@ -1,12 +1,14 @@
 import { ServiceFailure } from "#harness-contract/failures.ts";
 import type { CronNeeds } from "#plugins/cron/needs.ts";
+import type { MonitorNeeds } from "#plugins/monitor/needs.ts";
 import type { QuestionNeeds } from "#plugins/question/needs.ts";
 import type { VantrelNeeds } from "#plugins/vantrel/needs.ts";
 import type { LiveConversation } from "../turns/live-conversation.ts";
 import type { LiveConversations } from "../turns/live-conversations.ts";
+import { createCommandPlaces } from "./command-places.ts";
 
 /** All that plug-ins ask of the service. */
-export type PluginPorts = Required<CronNeeds & QuestionNeeds & VantrelNeeds>;
+export type PluginPorts = Required<CronNeeds & MonitorNeeds & QuestionNeeds & VantrelNeeds>;
 
 export interface PluginPortsOptions {
   live: LiveConversations;
@@ -14,6 +16,8 @@ export interface PluginPortsOptions {
   folderOf(conversationId: string): string | undefined;
   isActive(pluginId: string): boolean;
   cron: PluginPorts["cron"];
+  /** What commands that work for agents are started with. */
+  commandVariables(): NodeJS.ProcessEnv;
   orvekDir: string;
 }
 
@@ -22,10 +26,12 @@ export function createPluginPorts({
   folderOf,
   isActive,
   cron,
+  commandVariables,
   orvekDir,
 }: PluginPortsOptions): PluginPorts {
   return {
     cron,
+    monitor: { placeOf: createCommandPlaces({ folderOf, variables: commandVariables, orvekDir }) },
     vantrel: {
       workspaceOf: (conversationId) => folderOf(conversationId) ?? null,
       isActive: async () => isActive("vantrel"),

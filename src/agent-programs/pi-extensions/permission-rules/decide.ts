@@ -36,7 +36,9 @@ export function decide(rules: PermissionRules, { toolName, input, cwd }: ToolUse
   const byTool = rules[toolName] ?? rules["*"] ?? "ask";
   const actions = typeof byTool === "string" ? [byTool] : [lastFit(byTool, "")];
   if (typeof input.path === "string") actions.push(pathAction(rules, input.path, cwd));
-  return { action: strictest(actions), scope: scopeOf(toolName, input.path, cwd) };
+  // Also a server's tool may run commands, and one that was allowed says nothing about the next.
+  const scope = typeof input.command === "string" ? `${toolName} ${input.command}` : undefined;
+  return { action: strictest(actions), scope: scope ?? scopeOf(toolName, input.path, cwd) };
 }
 
 /** Who allows all edits means those in the folder that he works in. */
