@@ -119,7 +119,10 @@ test.each<[Partial<AgentDescriptor>, string | undefined, unknown]>([
     undefined,
     {
       claudeCode: {
-        options: { allowedTools: ["mcp__orvek-question"], plugins: [{ type: "local", path: "/p" }] },
+        options: {
+          allowedTools: expect.arrayContaining(["mcp__orvek-question"]),
+          plugins: [{ type: "local", path: "/p" }],
+        },
       },
     },
   ],

@@ -26,6 +26,8 @@ export interface MonitorBounds extends ProbeBounds {
   maxConsecutiveFailures: number;
   /** How much of the output's end the patterns see. */
   matchWindowChars: number;
+  /** Agents write the patterns, and some would search for ever. */
+  matchTimeoutMs: number;
   /** How much new output one report holds. */
   outputChunkChars: number;
 }
@@ -36,6 +38,7 @@ export const MONITOR_BOUNDS: MonitorBounds = {
   scanWindowLines: 2000,
   maxLineChars: MAX_LINE_CHARS,
   matchWindowChars: 262_144,
+  matchTimeoutMs: 5000,
   outputChunkChars: 4000,
 };
 
@@ -163,7 +166,8 @@ export class MonitorEntry {
   async #lookForEnd(): Promise<void> {
     const { failPattern, donePattern } = this.params;
     const patterns = [...(failPattern ? [failPattern] : []), donePattern];
-    const found = await findPatterns(patterns, this.#window.tail(this.#bounds.matchWindowChars));
+    const { matchWindowChars, matchTimeoutMs } = this.#bounds;
+    const found = await findPatterns(patterns, this.#window.tail(matchWindowChars), matchTimeoutMs);
     const [failed, done] = failPattern ? found : [null, ...found];
     if (typeof failed === "string") this.#settle("failed", failed);
     else if (typeof done === "string") this.#settle("done", done);

@@ -1,7 +1,5 @@
 import { Worker } from "node:worker_threads";
 
-/** Agents write the patterns, and some would search for ever. */
-const SEARCH_LIMIT_MS = 5000;
 /** Nobody has searched for this long: the thread ends. */
 const IDLE_LIMIT_MS = 120_000;
 
@@ -21,11 +19,7 @@ let idle: NodeJS.Timeout | undefined;
 let lastId = 0;
 
 /** The text that each pattern finds first, searched for in a thread of its own. Fails when that takes too long. */
-export function findPatterns(
-  patterns: string[],
-  text: string,
-  limitMs = SEARCH_LIMIT_MS,
-): Promise<(string | null)[]> {
+export function findPatterns(patterns: string[], text: string, limitMs: number): Promise<(string | null)[]> {
   clearTimeout(idle);
   thread ??= startThread();
   const search: Search = { id: ++lastId, patterns, text, limitMs };

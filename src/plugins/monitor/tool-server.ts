@@ -24,7 +24,12 @@ const check = {
     .string()
     .min(1)
     .describe("Shell command that prints how the task is doing. Each run is ended after 30 s"),
-  done_pattern: z.string().min(1).describe("Regular expression: the task is done when the output matches it"),
+  done_pattern: z
+    .string()
+    .min(1)
+    .describe(
+      "Regular expression: the task is done when the output matches it. ^ and $ stand for the start and the end of all output, not of a line",
+    ),
   fail_pattern: z
     .string()
     .min(1)

@@ -11,6 +11,12 @@ import { parseMonitorList, parseMonitorResult } from "./results.ts";
 const MonitorCallBody = lazy(async () => ({ default: (await import("./bodies.tsx")).MonitorCallBody }));
 const MonitorListBody = lazy(async () => ({ default: (await import("./bodies.tsx")).MonitorListBody }));
 
+function MonitorLabel({ view, entry }: { view: ToolCallView; entry: McpToolPresenter }) {
+  const { t } = useTranslation("plugin-monitor");
+  const told = view.streaming ? undefined : TELLINGS[entry.tool]?.(contentText(view.content), t);
+  return <ToolCallLabel verb={told ?? t(view.streaming ? entry.labelKey : entry.doneLabelKey)} />;
+}
+
 type Translate = TFunction<"plugin-monitor">;
 
 /** What a call says of itself, where its answer tells more than that it has answered. */
@@ -42,12 +48,6 @@ const TELLINGS: Record<string, Telling> = {
   monitor_stop: withId("stopped"),
   monitor_list: listed,
 };
-
-function MonitorLabel({ view, entry }: { view: ToolCallView; entry: McpToolPresenter }) {
-  const { t } = useTranslation("plugin-monitor");
-  const told = view.streaming ? undefined : TELLINGS[entry.tool]?.(contentText(view.content), t);
-  return <ToolCallLabel verb={told ?? t(view.streaming ? entry.labelKey : entry.doneLabelKey)} />;
-}
 
 const SHARED = { server: "orvek-monitor", Label: MonitorLabel, Body: MonitorCallBody };
 const labelKeys = (streaming: string, done: string) => ({
