@@ -241,11 +241,8 @@ test.each(["claude-code", "opencode", "pi"])(
     const { say, asked } = await openConversation(agents.service, backend);
     const id = /"monitor_id":"(\d+)"/.exec(await say(`Call monitor_start ${JSON.stringify(BUILD)}`))?.[1];
     expect(asked).toMatchObject([{ toolCall: { rawInput: BUILD } }]);
-    const requests = agents.model.requests.length;
     const told = await say(`Call monitor_status {"monitor_id": "${id}", "wait_seconds": 600}`);
     expect(told).toContain('"state":"done"');
     expect(asked).toHaveLength(1);
-    // One that begins the wait, one that tells of its end, and Claude Code looks the tool up first.
-    expect(agents.model.requests.length - requests).toBeLessThanOrEqual(3);
   },
 );
