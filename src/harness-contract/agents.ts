@@ -95,6 +95,27 @@ export interface FolderSettingsPart {
   keepsPermissions?: true;
 }
 
+/** A helper that agents can hand a part of their work to. */
+export interface SpecialistDefinition {
+  name: string;
+  /** Tells agents what it is good for. */
+  description: string;
+  instructions: string;
+  model?: string;
+  /** By the names that Claude Code has for them; absent means all. */
+  tools?: string[];
+}
+
+/** How one kind of agent learns of specialists: by a Markdown file for each, with a head of the agent's own form. */
+export interface SpecialistsPart {
+  folder(orvekDir: string): string;
+  headOf(specialist: SpecialistDefinition): Record<string, unknown>;
+  /** Its own helpers and modes, which a specialist of the same name would change. */
+  ownNames: string[];
+  /** It doesn't find those of plug-ins by itself. */
+  needsThoseOfPlugins?: true;
+}
+
 /** One kind of agent. A missing part means that the agent doesn't have the feature. */
 export interface AgentHarness {
   id: string;
@@ -109,6 +130,7 @@ export interface AgentHarness {
     pluginDirs: string[],
   ): SessionMeta;
   folderSettings?: FolderSettingsPart;
+  specialists?: SpecialistsPart;
   /** Whole pieces of an answer that the program puts there about itself. They are no words of the model. */
   asides?: RegExp;
   /** It knows a command only at the very beginning of a prompt; others look for it at the end. */

@@ -18,6 +18,8 @@ import { consoleHarnessLogger } from "./logger.ts";
 
 const PACKAGE = "@anthropic-ai/claude-code";
 const PROGRAM = "claude";
+/** They lead to models that the user has; whatever else a definition names may exist nowhere. */
+const MODEL_ALIASES = ["opus", "sonnet", "haiku"];
 
 export const claudeCodeHarness: AgentHarness = {
   id: CLAUDE_AGENT_ID,
@@ -43,6 +45,16 @@ export const claudeCodeHarness: AgentHarness = {
       ),
     ],
     keepsPermissions: true,
+  },
+  specialists: {
+    folder: (orvekDir) => join(orvekPaths(orvekDir).claudeConfigDir, "agents"),
+    headOf: ({ name, description, model = "", tools }) => ({
+      name,
+      description,
+      ...(MODEL_ALIASES.includes(model) && { model }),
+      ...(tools && { tools: tools.join(", ") }),
+    }),
+    ownNames: ["claude", "general-purpose", "explore", "plan", "statusline-setup"],
   },
   binary: {
     fileName: PROGRAM,

@@ -3,18 +3,12 @@ import type { AgentDescriptor, AgentHarness } from "#harness-contract/agents.ts"
 import { executableFileName, probePaths, resolvePlatformFile } from "./agent-files.ts";
 import { orvekPaths, resolveOrvekDir } from "./data-folder.ts";
 import { OPENCODE_ENV_STRATEGY, opencodeConfigFile, opencodeEnvStrategy } from "./opencode-config.ts";
-import { OPENCODE_ASK_RULES } from "./tool-servers/permissions.ts";
+import { OPENCODE_PERMISSIONS, opencodeSpecialists } from "./opencode-specialists.ts";
 
 export const OPENCODE_AGENT_ID = "opencode";
 /** Names another program to package in place of the installed one. */
 export const OPENCODE_EXECUTABLE_ENV = "OPENCODE_EXECUTABLE";
-/** Without it OpenCode edits files and runs commands unasked. */
-export const OPENCODE_PERMISSION_JSON = JSON.stringify({
-  edit: "ask",
-  bash: "ask",
-  webfetch: "allow",
-  ...OPENCODE_ASK_RULES,
-});
+export const OPENCODE_PERMISSION_JSON = JSON.stringify(OPENCODE_PERMISSIONS);
 
 const PROGRAM = "opencode";
 /** Those that bring programs, or may name commands that run unasked. Each goes by either name. */
@@ -44,6 +38,7 @@ export const opencodeHarness: AgentHarness = {
       ...[...CONFIG_FILES, ...FOLDERS_WITH_PROGRAMS].map((name) => `.opencode/${name}`),
     ],
   },
+  specialists: opencodeSpecialists,
   binary: {
     fileName: PROGRAM,
     resolveBuildSource() {

@@ -45,6 +45,11 @@ export const piHarness: AgentHarness = {
   },
   backfill: (record) => (record.envStrategy ? record : { ...record, envStrategy: PI_ENV_STRATEGY }),
   envStrategy: piEnvStrategy,
+  specialists: {
+    folder: (orvekDir) => orvekPaths(orvekDir).defaultAgentAgentsDir,
+    headOf: ({ name, description, tools }) => ({ name, description, ...(tools && { tools }) }),
+    ownNames: ["general-purpose"],
+  },
   folderSettings: { places: ["settings.json", "mcp.json", "extensions"].map((name) => `.pi/${name}`) },
   binary: {
     resolveBuildSource() {

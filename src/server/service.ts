@@ -42,6 +42,7 @@ import { listen } from "./http/listener.ts";
 import { guardOrigin } from "./http/origin-guard.ts";
 import { createKeptSettings, type KeptSettings } from "./kept-settings/kept-settings.ts";
 import { createSettingsCopy } from "./kept-settings/store.ts";
+import { createSwitchStore } from "./kept-settings/switches.ts";
 import { createModels } from "./models/models.ts";
 import { modelRoutes } from "./models/routes.ts";
 import { createModelStore } from "./models/store.ts";
@@ -55,7 +56,8 @@ import type { ServiceEnvironment } from "./process/environment.ts";
 import type { Log } from "./process/log.ts";
 import { skillRoutes } from "./skills/routes.ts";
 import { createSkills } from "./skills/skills.ts";
-import { createSkillStore } from "./skills/store.ts";
+import { specialistRoutes } from "./specialists/routes.ts";
+import { createSpecialists } from "./specialists/specialists.ts";
 import { findTools } from "./tool-servers/check.ts";
 import { toolServerRoutes } from "./tool-servers/routes.ts";
 import { createToolServerStore } from "./tool-servers/store.ts";
@@ -141,7 +143,8 @@ async function openStores({ nativeBinding }: ServiceEnvironment, log: Log) {
       agentRecords: createAgentRecordStore(kept),
       folderTrust: createFolderTrustStore(kept),
       plugins: createPluginStore(kept),
-      skills: createSkillStore(kept),
+      skills: createSwitchStore(kept, "skills"),
+      specialists: createSwitchStore(kept, "specialists"),
       toolServers: createToolServerStore(kept),
       fileHistory: createFileHistoryStore(paths.fileHistoryDir),
     },
@@ -172,6 +175,7 @@ function createParts({
     models: stores.models.read(),
     plugins: plugins.active(),
     skills: skills.placed(),
+    specialists: specialists.placed(),
     toolServers: toolServers.active(),
   });
   const environmentOf = (agent: AgentDescriptor) =>
@@ -234,7 +238,11 @@ function createParts({
     store: stores.plugins,
     orvekDir,
     binaries: settings.pluginBinaries,
-    changeEnvironment,
+    changeEnvironment: (change) =>
+      changeEnvironment(async () => {
+        await change();
+        specialists.follow();
+      }),
     onChanged: (pluginId) => events.send("plugin_event", { pluginId, name: PLUGIN_CHANGED, payload: {} }),
     log,
   });
@@ -280,15 +288,30 @@ function createParts({
     onToolCall: (id) => live.pauseClock(id),
     log,
   });
+  const pluginsWithAssets = () =>
+    plugins
+      .active()
+      .filter(({ assets }) => assets !== null)
+      .map(({ id }) => id);
   const skills = createSkills({
     store: stores.skills,
     skillsDir: paths.skillsDir,
     agentFolders: [paths.defaultAgentSkillsDir, ...shipped.flatMap(({ skillDirs = [] }) => skillDirs)],
+    pluginFolders: () => pluginsWithAssets().map((id) => ({ id, folder: paths.pluginSkillsDir(id) })),
+    changeEnvironment,
+    log,
+  });
+  const specialists = createSpecialists({
+    store: stores.specialists,
+    specialistsDir: paths.specialistsDir,
+    orvekDir,
+    agents: harnesses.agents.flatMap((agent) => agent.specialists ?? []),
     pluginFolders: () =>
-      plugins
-        .active()
-        .filter(({ assets }) => assets !== null)
-        .map(({ id }) => ({ id, folder: paths.pluginSkillsDir(id) })),
+      pluginsWithAssets().map((id) => ({
+        id,
+        folder: paths.pluginAgentsDir(id),
+        isShown: builtinHarnessPlugins.some((plugin) => plugin.id === id && plugin.agentAssets?.specialists),
+      })),
     changeEnvironment,
     log,
   });
@@ -344,6 +367,7 @@ function createParts({
     plugins,
     pluginHost,
     skills,
+    specialists,
     toolServers,
     uploads,
     conversations,
@@ -374,6 +398,7 @@ function serviceRoutes({ settings, environment, parts, log }: ServiceOptions & {
     .route("/api/models", modelRoutes({ models, agentsWithOwnModel: agentRecords.namesWithOwnModel }))
     .route("/api/plugins", pluginRoutes(parts.plugins))
     .route("/api/skills", skillRoutes(parts.skills))
+    .route("/api/specialists", specialistRoutes(parts.specialists))
     .route("/api/sub-agents", subAgentRoutes(live))
     .route("/api/workspaces", workspaceRoutes(parts.workspaces))
     .route("/", pluginHost.routes())

@@ -89,6 +89,16 @@ export const failures = defineLocaleBundle({
     skill_package_large: "There is too much in the package.",
     skill_package_unreadable: "The package can't be read: {{words}}",
 
+    specialist_gone: "This specialist no longer exists.",
+    specialist_of_plugin: "This specialist belongs to a plug-in and is switched with it.",
+    specialist_name_taken: 'There is a specialist "{{name}}" already.',
+    specialist_name_of_agent: 'Agents have a helper of their own that is called "{{name}}".',
+    specialist_without_head:
+      "The file must begin with the specialist's name and description in YAML, and go on with its instructions.",
+    specialist_name: "A specialist's name consists of letters, digits, blanks, dots and dashes.",
+    specialist_limits:
+      'Not every agent understands how this file limits the specialist\'s tools. List those that it may use, as in "tools: Read, Grep".',
+
     tool_server_gone: "This tool server no longer exists.",
     tool_server_ended: "The server has ended ({{reason}}).",
     tool_server_ended_saying: "The server has ended ({{reason}}).\n{{words}}",
@@ -189,6 +199,15 @@ export const failures = defineLocaleBundle({
     skill_package_link: "技能包中含有链接：{{path}}",
     skill_package_large: "技能包的内容过多。",
     skill_package_unreadable: "无法读取技能包：{{words}}",
+
+    specialist_gone: "该专家已不存在。",
+    specialist_of_plugin: "该专家属于插件，随插件一起启停。",
+    specialist_name_taken: "已有名为“{{name}}”的专家。",
+    specialist_name_of_agent: "智能体自带名为“{{name}}”的助手。",
+    specialist_without_head: "文件须以 YAML 格式的专家名称和描述开头，其后为指令。",
+    specialist_name: "专家名称只能由字母、数字、空格、点和短横线组成。",
+    specialist_limits:
+      "并非每个智能体都能理解此文件对工具的限制方式。请列出允许使用的工具，例如“tools: Read, Grep”。",
 
     tool_server_gone: "该工具服务器已不存在。",
     tool_server_ended: "服务器已退出（{{reason}}）。",

@@ -17,6 +17,8 @@ export interface AgentEnvironment {
   plugins: ActivePlugin[];
   /** The user's own that are in place, each with when it was put there. */
   skills: string[];
+  /** Changes with any of their files. */
+  specialists: string;
   /** The user's own that are switched on. */
   toolServers: McpServer[];
 }

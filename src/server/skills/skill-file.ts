@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import { parse } from "yaml";
 import { z } from "zod";
+import { readFrontMatter } from "#harness/front-matter.ts";
 
 export const SKILL_FILE = "SKILL.md";
 
@@ -18,9 +18,7 @@ export type SkillHead = z.infer<typeof head>;
 /** What a skill says of itself at the beginning of its file, if that is one. */
 export function readSkillHead(folder: string): SkillHead | undefined {
   try {
-    const text = readFileSync(join(folder, SKILL_FILE), "utf8");
-    const [, front = ""] = /^\uFEFF?---\s*?\r?\n(.*?)\r?\n---/s.exec(text) ?? [];
-    return head.safeParse(parse(front)).data;
+    return head.safeParse(readFrontMatter(readFileSync(join(folder, SKILL_FILE), "utf8")).head).data;
   } catch {
     return undefined;
   }

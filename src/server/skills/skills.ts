@@ -6,15 +6,15 @@ import { dirname, join } from "node:path";
 import { ServiceFailure } from "#harness-contract/failures.ts";
 import type { Skill } from "#service-api/skills.ts";
 import { receiveFormFile } from "../http/form-file.ts";
+import type { SwitchStore } from "../kept-settings/switches.ts";
 import type { Log } from "../process/log.ts";
 import { readSkillHead, type SkillHead } from "./skill-file.ts";
-import type { SkillStore } from "./store.ts";
 import { unpack } from "./unpack.ts";
 
 export type Skills = ReturnType<typeof createSkills>;
 
 export interface SkillsOptions {
-  store: SkillStore;
+  store: SwitchStore;
   /** Holds the user's skills, each in a folder of its name. */
   skillsDir: string;
   /** Where agents look for skills. */
