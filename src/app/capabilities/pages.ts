@@ -2,6 +2,7 @@
 export const CAPABILITY_PAGES = [
   { path: "/plugins", label: "capabilityPage.tabPlugins" },
   { path: "/skills", label: "capabilityPage.tabSkills" },
+  { path: "/specialists", label: "capabilityPage.tabSpecialists" },
 ] as const;
 
 export type CapabilityPath = (typeof CAPABILITY_PAGES)[number]["path"];

@@ -24,13 +24,13 @@ export function SkillsPage() {
   const { t } = useTranslation("agent");
   const navigate = useNavigate();
   const { data: agents = [] } = useAgents();
-  const { skills, isLoading, uploadSkill, enableSkill, disableSkill, deleteSkill } = useSkills();
+  const { skills, isLoading, setEnabled, uploadSkill, deleteSkill } = useSkills();
   const [openedName, setOpenedName] = useState<string>();
   const [isUploading, setIsUploading] = useState(false);
   const opened = skills.find(({ name }) => name === openedName) ?? null;
 
   async function toggle({ name, enabled }: Skill) {
-    if (await orSayWhy(() => (enabled ? disableSkill(name) : enableSkill(name))))
+    if (await orSayWhy(() => setEnabled(name, !enabled)))
       toast.success(t(enabled ? "skill.disableSuccess" : "skill.enableSuccess"));
   }
 

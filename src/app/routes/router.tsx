@@ -49,6 +49,12 @@ const skillsRoute = createRoute({
   component: lazyRouteComponent(() => import("../capabilities/skills-page.tsx"), "SkillsPage"),
 });
 
+const specialistsRoute = createRoute({
+  getParentRoute: () => frameRoute,
+  path: "/specialists",
+  component: lazyRouteComponent(() => import("../capabilities/specialists-page.tsx"), "SpecialistsPage"),
+});
+
 const pluginAppRoute = createRoute({
   getParentRoute: () => frameRoute,
   path: PLUGIN_APP_ROUTE,
@@ -82,6 +88,7 @@ const routeTree = rootRoute.addChildren([
     conversationRoute,
     pluginsRoute,
     skillsRoute,
+    specialistsRoute,
     pluginAppRoute,
     settingRoute.addChildren([settingIndexRoute, ...settingPageRoutes]),
     unknownRoute,
