@@ -310,7 +310,7 @@ function createParts({
       pluginsWithAssets().map((id) => ({
         id,
         folder: paths.pluginAgentsDir(id),
-        isShown: builtinHarnessPlugins.some((plugin) => plugin.id === id && plugin.agentAssets?.specialists),
+        isShown: hostedPlugins.some((plugin) => plugin.id === id && plugin.agentAssets?.specialists),
       })),
     changeEnvironment,
     log,
