@@ -116,6 +116,7 @@ export class ToolClientProvider {
     const saved = await this.savedRecord();
     const backendBaseUrl = normalizeBackendBaseUrl(
       options.backendBaseUrl ??
+        this.#pendingBackend() ??
         process.env.VANTREL_BACKEND_BASE_URL ??
         saved?.backend_base_url ??
         DEFAULT_BACKEND_BASE_URL,
@@ -254,6 +255,12 @@ export class ToolClientProvider {
     if (this.#isCurrent(flow)) return true;
     await this.store.removeIfMatches(record);
     return false;
+  }
+
+  /** Whoever signs in again without naming an address means the sign-in that waits for its user. */
+  #pendingBackend(): string | undefined {
+    const flow = this.#deviceLogin;
+    return flow && this.#isCurrent(flow) ? flow.backendBaseUrl : undefined;
   }
 
   #isCurrent(flow: DeviceLoginSession): boolean {

@@ -2,93 +2,17 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { Client } from "@modelcontextprotocol/sdk/client/index.js";
-import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/streamableHttp.js";
-import { Hono } from "hono";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { vantrelPlugin } from "#plugins/vantrel/plugin.ts";
-import { listen } from "#server/http/listener.ts";
-import type { StandInPlatform } from "../stand-ins/platform.ts";
-import { type Practice, practise } from "../vantrel-sdk/signed-in.ts";
+import { openAgent, type Wire } from "./vantrel-agent.ts";
 
-type Wire = Record<string, unknown>;
-
-let practice: Practice;
-let platform: StandInPlatform;
-let isActive = true;
-const closers: (() => Promise<unknown>)[] = [];
-
+let agent: Awaited<ReturnType<typeof openAgent>>;
 beforeEach(async () => {
-  practice = await practise();
-  ({ platform } = practice);
-  isActive = true;
+  agent = await openAgent();
 });
-afterEach(async () => {
-  await Promise.all(closers.splice(0).map((close) => close()));
-  await practice.end();
-});
-
-/** An agent of conversation "c1", which works in the practice folder. */
-async function openAgent() {
-  const port = {
-    workspaceOf: (id: string) => ({ c1: practice.folder, homeless: "" })[id] ?? null,
-    isActive: async () => isActive,
-    orvekDir: join(practice.folder, "orvek"),
-  };
-  const { toolMcp } = vantrelPlugin;
-  if (!toolMcp) throw new Error("no tools");
-  const app = new Hono().route("/plugins/vantrel", toolMcp.createRoute({ vantrel: port }));
-  const listener = await listen(app, 0);
-  closers.push(() => listener.close());
-  const entryOf = (conversationId: string) => {
-    const origin = `http://127.0.0.1:${listener.port}`;
-    const warn = () => {};
-    const [entry] = toolMcp.inject({ origin, conversationId, httpSupported: true, warn, extra: {} });
-    if (!entry) throw new Error("no entry");
-    return entry;
-  };
-  const connect = async (conversationId: string) => {
-    const { url, headers } = entryOf(conversationId);
-    const client = new Client({ name: "agent", version: "1" });
-    const requestInit = { headers: Object.fromEntries(headers.map(({ name, value }) => [name, value])) };
-    await client.connect(new StreamableHTTPClientTransport(new URL(url), { requestInit }));
-    return client;
-  };
-  const client = await connect("c1");
-  const used = new Set<string>();
-
-  async function call(name: string, input: Wire = {}, from = client) {
-    const { content, isError } = await from.callTool({ name, arguments: input });
-    used.add(name);
-    const [answer, link] = content as { text: string; uri?: string }[];
-    return { text: answer?.text ?? "", isError, link: link?.uri };
-  }
-
-  return {
-    client,
-    connect,
-    entryOf,
-    call,
-    tools: async () => (await client.listTools()).tools.map(({ name }) => name),
-    unused: async () =>
-      (await client.listTools()).tools.map(({ name }) => name).filter((name) => !used.has(name)),
-    /** What a call must answer. */
-    async get(name: string, input: Wire = {}): Promise<Wire> {
-      const { text, isError } = await call(name, input);
-      if (isError) throw new Error(`${name}: ${text}`);
-      return JSON.parse(text);
-    },
-    signIn: (edition: "cloud" | "private") =>
-      call("vantrel_login", {
-        backend_base_url: platform[`${edition}Url`],
-        username: "practice",
-        password: "practice",
-      }),
-  };
-}
+afterEach(() => agent.end());
 
 test("every tool of the cloud edition", async () => {
-  const { get, call, signIn, unused } = await openAgent();
+  const { get, call, signIn, unused, platform, folder } = agent;
   await signIn("cloud");
   const id = async (key: string, name: string, input: Wire) => String((await get(name, input))[key]);
 
@@ -103,15 +27,15 @@ test("every tool of the cloud edition", async () => {
   await get("images_get_by_address", { image_address });
   await get("resources_inspect");
 
-  writeFileSync(join(practice.folder, "run me.py"), "print(1)");
+  writeFileSync(join(folder, "run me.py"), "print(1)");
   const platform_path = await id("platform_path", "files_upload", {
-    local_path: join(practice.folder, "run me.py"),
+    local_path: join(folder, "run me.py"),
     platform_directory: "/data",
   });
   await get("files_list", { platform_directory: "/data" });
   const { link } = await call("files_download", {
     platform_path,
-    local_path: join(practice.folder, "結果 1.py"),
+    local_path: join(folder, "結果 1.py"),
   });
   expect(readFileSync(fileURLToPath(link ?? ""), "utf8")).toBe("print(1)");
 
@@ -255,7 +179,7 @@ test("every tool of the cloud edition", async () => {
 });
 
 test("every tool of the private edition", async () => {
-  const { get, call, signIn, unused } = await openAgent();
+  const { get, call, signIn, unused, platform, folder } = agent;
   await signIn("private");
 
   await get("vantrel_login_status");
@@ -298,7 +222,7 @@ test("every tool of the private edition", async () => {
   await get("hpc_jobs_list", { mine: true });
   const metrics = { start_timestamp: 1, end_timestamp: 61, interval_second: 60 };
   expect(await get("hpc_jobs_inspect", { ...hpcJob, metrics })).toMatchObject({ partialErrors: [] });
-  const destination_path = join(practice.folder, "hpc.log");
+  const destination_path = join(folder, "hpc.log");
   await get("hpc_jobs_logs_download", { ...hpcJob, destination_path });
   await get("hpc_jobs_stop", hpcJob);
   await get("hpc_jobs_delete", hpcJob);

@@ -41,29 +41,47 @@ const all = (tools: readonly ToolDefinition[]): Offer => ({ tools, callable: too
 /** Until when each silent backend is left alone. */
 const silentUntil = new Map<string, number>();
 
-/** Undefined while the backend can't be asked. */
+/** Undefined where nobody knows what the backend can do, and it can't be asked. */
 async function capabilitiesOf(
   credentials: StoredCredentials,
   force: boolean,
 ): Promise<PrivateCapabilities | undefined> {
   const { backend_base_url: address } = credentials;
-  if (!force && Date.now() < (silentUntil.get(address) ?? 0)) return undefined;
-  const provider = { get: async () => credentials, save: async () => {} };
-  const asked = loadPrivateDiscovery(new PrivateVantrelClient(address, undefined, provider), { force });
-  asked.then(
-    () => silentUntil.delete(address),
-    () => {},
-  );
-  try {
-    const found = await Promise.race([asked, pause(LONGEST_WAIT_MS, undefined, { ref: false })]);
-    if (found) return found.capabilities;
-    reportPrivateStartupDegradation(new Error(`no answer within ${LONGEST_WAIT_MS} ms`));
-  } catch (error) {
-    if (codeOf(error) !== "DISCOVERY_UNAVAILABLE") throw error;
-    reportPrivateStartupDegradation(error);
+  const mayAsk = force || Date.now() >= (silentUntil.get(address) ?? 0);
+  let silence: Error | undefined;
+  if (mayAsk) {
+    const tooLate = new Error(`No answer within ${LONGEST_WAIT_MS} ms`);
+    const found = await Promise.race([
+      loadDiscovery(address, async () => credentials, force),
+      pause(LONGEST_WAIT_MS, tooLate, { ref: false }),
+    ]);
+    if (!(found instanceof Error) && !found.stale) {
+      silentUntil.delete(address);
+      return found.capabilities;
+    }
+    silentUntil.set(address, Date.now() + REST_AFTER_SILENCE_MS);
+    if (found instanceof Error) silence = found;
   }
-  silentUntil.set(address, Date.now() + REST_AFTER_SILENCE_MS);
+  const known = await loadDiscovery(address, noCredentials, false);
+  if (!(known instanceof Error)) return known.capabilities;
+  if (silence) reportPrivateStartupDegradation(silence);
   return undefined;
+}
+
+/** Fails to ask, so that only what was heard before is left: from the last time, or from a call that got through. */
+async function noCredentials(): Promise<never> {
+  throw new Error("The backend did not answer just now");
+}
+
+/** Answers the failure where nothing is known. */
+async function loadDiscovery(address: string, get: () => Promise<StoredCredentials>, force: boolean) {
+  const client = new PrivateVantrelClient(address, undefined, { get, save: async () => {} });
+  try {
+    return await loadPrivateDiscovery(client, { force });
+  } catch (error) {
+    if (error instanceof Error && codeOf(error) === "DISCOVERY_UNAVAILABLE") return error;
+    throw error;
+  }
 }
 
 function reportPrivateStartupDegradation(error: unknown): void {
