@@ -29,7 +29,7 @@ test("every tool of the cloud edition", async () => {
 
   writeFileSync(join(folder, "run me.py"), "print(1)");
   const platform_path = await id("platform_path", "files_upload", {
-    local_path: join(folder, "run me.py"),
+    local_path: "run me.py",
     platform_directory: "/data",
   });
   await get("files_list", { platform_directory: "/data" });
@@ -179,7 +179,7 @@ test("every tool of the cloud edition", async () => {
 });
 
 test("every tool of the private edition", async () => {
-  const { get, call, signIn, unused, platform, folder } = agent;
+  const { get, call, signIn, unused, platform } = agent;
   await signIn("private");
 
   await get("vantrel_login_status");
@@ -222,7 +222,7 @@ test("every tool of the private edition", async () => {
   await get("hpc_jobs_list", { mine: true });
   const metrics = { start_timestamp: 1, end_timestamp: 61, interval_second: 60 };
   expect(await get("hpc_jobs_inspect", { ...hpcJob, metrics })).toMatchObject({ partialErrors: [] });
-  const destination_path = join(folder, "hpc.log");
+  const destination_path = "hpc.log";
   await get("hpc_jobs_logs_download", { ...hpcJob, destination_path });
   await get("hpc_jobs_stop", hpcJob);
   await get("hpc_jobs_delete", hpcJob);

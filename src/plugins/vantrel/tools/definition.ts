@@ -26,6 +26,8 @@ export interface ToolContext {
   privateClient(): Promise<PrivateVantrelClient>;
   /** Confines what is read and written on this machine. */
   pathPolicy: LocalPathPolicy;
+  /** Where a path leads that the agent has given: it works in the conversation's folder, the service elsewhere. */
+  localPath(path: string): string;
   /** Aborted when the agent no longer waits. */
   signal: AbortSignal;
   /** How long the agent waits for a call, where that is shorter than a wait may last. */

@@ -1,3 +1,4 @@
+import { resolve } from "node:path";
 import { Server } from "@modelcontextprotocol/sdk/server/index.js";
 import { CallToolRequestSchema, ListToolsRequestSchema } from "@modelcontextprotocol/sdk/types.js";
 import type { ToolListNews } from "#harness/tool-servers/tool-list-news.ts";
@@ -42,6 +43,7 @@ export async function createVantrelMcpServer({ conversationId, root, signIn, new
       client: () => provider.getCloudClient(),
       privateClient: () => provider.getPrivateClient(),
       pathPolicy: new LocalPathPolicy([root]),
+      localPath: (path: string) => resolve(root, path),
       signal,
     };
     const result = await tool.execute(params.arguments, context).then(

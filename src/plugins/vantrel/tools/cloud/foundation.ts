@@ -66,8 +66,9 @@ export const cloudFoundationToolDefinitions = [
         platform_directory: platformDirectory,
         ...optional({ workspace_id: text }),
       },
-      async call({ files }, { localPath, platformDirectory: directory, workspaceId }, { pathPolicy }) {
-        return { platform_path: await files.upload(localPath, directory, pathPolicy, { workspaceId }) };
+      async call({ files }, { localPath, platformDirectory: directory, workspaceId }, context) {
+        const source = context.localPath(localPath);
+        return { platform_path: await files.upload(source, directory, context.pathPolicy, { workspaceId }) };
       },
     },
     files_download: {
@@ -75,8 +76,9 @@ export const cloudFoundationToolDefinitions = [
       description: "下载到 allowed-root 内的新文件；为避免数据损失，拒绝覆盖已有文件。",
       annotations: LOCAL_WRITE,
       input: { platform_path: requiredText, local_path: requiredText },
-      async call({ files }, { platformPath, localPath }, { pathPolicy }) {
-        return { local_path: await files.download(platformPath, localPath, pathPolicy) };
+      async call({ files }, { platformPath, localPath }, context) {
+        const destination = context.localPath(localPath);
+        return { local_path: await files.download(platformPath, destination, context.pathPolicy) };
       },
       artifact: downloadArtifact,
     },

@@ -56,7 +56,7 @@ export const cloudSkillToolDefinitions = cloudTools("skills", {
       source,
       ...optional({ description: text, tags: texts, workspace_id: text, project_id: text }),
     },
-    call: ({ skills }, { source: from, ...options }, { pathPolicy }) =>
+    call: ({ skills }, { source: from, ...options }, { pathPolicy, localPath }) =>
       skills.import(
         {
           ...options,
@@ -65,7 +65,7 @@ export const cloudSkillToolDefinitions = cloudTools("skills", {
               ? { kind: from.kind, platformPath: from.platform_path }
               : {
                   kind: from.kind,
-                  localPath: from.local_path,
+                  localPath: localPath(from.local_path),
                   platformDirectory: from.platform_directory,
                 },
         },

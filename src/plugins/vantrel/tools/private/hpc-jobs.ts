@@ -191,7 +191,7 @@ export const privateHpcJobToolDefinitions = privateTools("hpc_jobs", {
     annotations: LOCAL_WRITE,
     needs: [hpc.getJob, hpc.listJobInstances, log.downloadHpcJobLog],
     input: { job_id: trimmedText, destination_path: trimmedText },
-    call: ({ hpcJobs }, { jobId, destinationPath }, { pathPolicy }) =>
-      hpcJobs.downloadLogs(jobId, destinationPath, pathPolicy),
+    call: ({ hpcJobs }, { jobId, destinationPath }, { pathPolicy, localPath }) =>
+      hpcJobs.downloadLogs(jobId, localPath(destinationPath), pathPolicy),
   },
 });
