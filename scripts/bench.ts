@@ -10,6 +10,7 @@ import { longList } from "./bench/long-list.ts";
 import { models } from "./bench/models.ts";
 import { pageChanges } from "./bench/page-changes.ts";
 import { platform } from "./bench/platform.ts";
+import { platformTools } from "./bench/platform-tools.ts";
 import { plugIns } from "./bench/plug-ins.ts";
 import { previews } from "./bench/previews.ts";
 import { service } from "./bench/service.ts";
@@ -23,6 +24,7 @@ const BENCHES: Record<string, () => Promise<Figure[]>> = {
   host,
   service,
   platform,
+  "platform-tools": platformTools,
   "plug-ins": plugIns,
   list: longList,
   conversation: longConversation,

@@ -2,6 +2,7 @@ import { existsSync, lstatSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
 import type { Hono } from "hono";
 import { builtinHttpMcpEntry, pluginsMcpMountPath } from "#harness/tool-servers/entry.ts";
+import { patienceHeaders, patienceOf } from "#harness/tool-servers/patience.ts";
 import { McpSessionProof } from "#harness/tool-servers/session-proof.ts";
 import { createStatelessMcpApp, StatelessMcpHttpError } from "#harness/tool-servers/stateless.ts";
 import { ToolListNews } from "#harness/tool-servers/tool-list-news.ts";
@@ -24,9 +25,10 @@ export function vantrelToolServer(signIn: VantrelSignIn): ToolServerPart<Vantrel
       if (!port) throw new Error("vantrel tool MCP requires ports.vantrel (VantrelRuntimePort)");
       return createVantrelMcpRoute({ port, proof, signIn });
     },
-    inject({ origin, conversationId, httpSupported, warn }) {
+    inject({ origin, conversationId, httpSupported, warn, extra }) {
       const url = `${origin}${pluginsMcpMountPath(NAME)}/mcp`;
-      return builtinHttpMcpEntry(NAME, url, proof.headers(conversationId), httpSupported, warn);
+      const headers = [...proof.headers(conversationId), ...patienceHeaders({ extra })];
+      return builtinHttpMcpEntry(NAME, url, headers, httpSupported, warn);
     },
   };
 }
@@ -48,7 +50,13 @@ function createVantrelMcpRoute({ port, proof, signIn }: RouteOptions): Hono {
     try {
       // Who never uses the platform pays nothing for its hundred tools.
       const { createVantrelMcpServer } = await import("./tools/server.ts");
-      return await createVantrelMcpServer({ conversationId, root, signIn, news });
+      return await createVantrelMcpServer({
+        conversationId,
+        root,
+        signIn,
+        news,
+        patienceMs: patienceOf((name) => request.headers.get(name)),
+      });
     } catch (error) {
       const reason =
         error instanceof VantrelError

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { readFileSync, rmSync, statSync } from "node:fs";
-import { mkdir, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, rm, writeFile } from "node:fs/promises";
 import { hostname } from "node:os";
 import { dirname } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -25,10 +25,13 @@ export class AtomicJsonFile {
     this.#name = name;
   }
 
-  /** Takes no lock: nobody ever sees half a file. */
+  /**
+   * Takes no lock: nobody ever sees half a file. Every call to the platform reads some of these, so they are read at once:
+   * on a busy machine, waiting for a turn takes a hundred times as long as a few hundred bytes.
+   */
   async read(): Promise<unknown> {
     try {
-      return JSON.parse(await readFile(this.path, "utf8"));
+      return JSON.parse(readFileSync(this.path, "utf8"));
     } catch (error) {
       if (codeOf(error) === "ENOENT") return undefined;
       throw error;

@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { readFile } from "node:fs/promises";
+import { readFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { writeOwnedFile } from "#harness/owned-file.ts";
@@ -111,7 +111,7 @@ export class PrivateDiscoveryClient {
   async #loadMatchingCache(): Promise<DiscoveryCacheRecord | undefined> {
     let content: unknown;
     try {
-      content = JSON.parse(await readFile(this.#path, "utf8"));
+      content = JSON.parse(readFileSync(this.#path, "utf8"));
     } catch (error) {
       if (error instanceof SyntaxError || codeOf(error) === "ENOENT") return undefined;
       throw error;

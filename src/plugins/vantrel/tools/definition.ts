@@ -25,7 +25,7 @@ export interface ToolContext {
   client(): Promise<CloudVantrelClient>;
   privateClient(): Promise<PrivateVantrelClient>;
   /** Confines what is read and written on this machine. */
-  pathPolicy: LocalPathPolicy;
+  pathPolicy(): LocalPathPolicy;
   /** Where a path leads that the agent has given: it works in the conversation's folder, the service elsewhere. */
   localPath(path: string): string;
   /** Aborted when the agent no longer waits. */

@@ -1,6 +1,7 @@
 import { resolve } from "node:path";
 import { Server } from "@modelcontextprotocol/sdk/server/index.js";
 import { CallToolRequestSchema, ListToolsRequestSchema } from "@modelcontextprotocol/sdk/types.js";
+import { AjvJsonSchemaValidator } from "@modelcontextprotocol/sdk/validation/ajv";
 import type { ToolListNews } from "#harness/tool-servers/tool-list-news.ts";
 import { LocalPathPolicy } from "#vantrel-sdk/core/local-path-policy.ts";
 import { VANTREL_SDK_VERSION } from "#vantrel-sdk/operations/vocabulary.ts";
@@ -17,13 +18,24 @@ export interface VantrelServerOptions {
   root: string;
   signIn: VantrelSignIn;
   news: ToolListNews;
+  /** How long the agent waits for a call, where that is shorter than a wait may last. */
+  patienceMs?: number;
 }
 
+/** Making one takes longer than most calls. */
+const jsonSchemaValidator = new AjvJsonSchemaValidator();
+
 /** Answers one request of a conversation's agent. */
-export async function createVantrelMcpServer({ conversationId, root, signIn, news }: VantrelServerOptions) {
+export async function createVantrelMcpServer({
+  conversationId,
+  root,
+  signIn,
+  news,
+  patienceMs,
+}: VantrelServerOptions) {
   const server = new Server(
     { name: "vantrel", version: VANTREL_SDK_VERSION },
-    { capabilities: { tools: { listChanged: true } } },
+    { capabilities: { tools: { listChanged: true } }, jsonSchemaValidator },
   );
   const offer = await offeredTools(signIn);
   const namesOf = (tools: readonly ToolDefinition[]) => tools.map(({ name }) => name);
@@ -42,9 +54,10 @@ export async function createVantrelMcpServer({ conversationId, root, signIn, new
       signIn,
       client: () => provider.getCloudClient(),
       privateClient: () => provider.getPrivateClient(),
-      pathPolicy: new LocalPathPolicy([root]),
+      pathPolicy: () => new LocalPathPolicy([root]),
       localPath: (path: string) => resolve(root, path),
       signal,
+      patienceMs,
     };
     const result = await tool.execute(params.arguments, context).then(
       (found) => successToolResult(tool, found),

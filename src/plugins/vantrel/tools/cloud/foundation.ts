@@ -68,7 +68,7 @@ export const cloudFoundationToolDefinitions = [
       },
       async call({ files }, { localPath, platformDirectory: directory, workspaceId }, context) {
         const source = context.localPath(localPath);
-        return { platform_path: await files.upload(source, directory, context.pathPolicy, { workspaceId }) };
+        return { platform_path: await files.upload(source, directory, context.pathPolicy(), { workspaceId }) };
       },
     },
     files_download: {
@@ -78,7 +78,7 @@ export const cloudFoundationToolDefinitions = [
       input: { platform_path: requiredText, local_path: requiredText },
       async call({ files }, { platformPath, localPath }, context) {
         const destination = context.localPath(localPath);
-        return { local_path: await files.download(platformPath, destination, context.pathPolicy) };
+        return { local_path: await files.download(platformPath, destination, context.pathPolicy()) };
       },
       artifact: downloadArtifact,
     },

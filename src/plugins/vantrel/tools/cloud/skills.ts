@@ -69,7 +69,7 @@ export const cloudSkillToolDefinitions = cloudTools("skills", {
                   platformDirectory: from.platform_directory,
                 },
         },
-        pathPolicy,
+        pathPolicy(),
       ),
   },
   skills_create_version: {

@@ -192,6 +192,6 @@ export const privateHpcJobToolDefinitions = privateTools("hpc_jobs", {
     needs: [hpc.getJob, hpc.listJobInstances, log.downloadHpcJobLog],
     input: { job_id: trimmedText, destination_path: trimmedText },
     call: ({ hpcJobs }, { jobId, destinationPath }, { pathPolicy, localPath }) =>
-      hpcJobs.downloadLogs(jobId, localPath(destinationPath), pathPolicy),
+      hpcJobs.downloadLogs(jobId, localPath(destinationPath), pathPolicy()),
   },
 });
