@@ -68,7 +68,9 @@ export const cloudFoundationToolDefinitions = [
       },
       async call({ files }, { localPath, platformDirectory: directory, workspaceId }, context) {
         const source = context.localPath(localPath);
-        return { platform_path: await files.upload(source, directory, context.pathPolicy(), { workspaceId }) };
+        return {
+          platform_path: await files.upload(source, directory, context.pathPolicy(), { workspaceId }),
+        };
       },
     },
     files_download: {
