@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { Agent, fetch } from "undici";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { CloudVantrelClient } from "#vantrel-sdk/cloud/client.ts";
 import { unansweredMessage } from "#vantrel-sdk/core/http.ts";
 import { LocalPathPolicy } from "#vantrel-sdk/core/local-path-policy.ts";
@@ -80,7 +80,8 @@ test("a platform that is gone, silent or hidden behind a web page is told apart,
   await expect(call()).rejects.toThrow("返回的是网页");
 
   await platform.goAway();
-  await expect(call()).rejects.toThrow("无法连接岚序 Backend（ECONNREFUSED）");
+  // A call in the same moment still goes to the connection that is just closing.
+  await vi.waitFor(() => expect(call()).rejects.toThrow("无法连接岚序 Backend（ECONNREFUSED）"));
   await platform.comeBack();
   expect((await call()).total).toBe(0);
   expect(readFileSync(contextPath, "utf8")).toBe(saved);
