@@ -6,8 +6,8 @@ import { sendConversationMessage, useSendContext } from "#agent/queries/send-mes
 import type { Presentation } from "#agent/view/tool-calls/presentation.tsx";
 import { useOnConversationCreatedHooks } from "#plugin-ui/look-ups.ts";
 import type { Conversation } from "#service-api/conversations.ts";
+import { deriveConversationName } from "#transcript/conversation-name.ts";
 import { toast } from "#ui/toast.tsx";
-import { deriveConversationName } from "../conversation-name.ts";
 
 /**
  * Lets the cards of a conversation propose a question for one of its own, which the same agent answers in the same

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import type { ElicitationMessage, PermissionMessage } from "#service-api/messages.ts";
+import { readAskedFor } from "#transcript/tool-calls/asked-for.ts";
 import { useRespondElicitation, useRespondPermission } from "../../queries/answer-request.ts";
-import { readAskedFor } from "./asked-for.ts";
 import type { PromptField } from "./asking-panel.tsx";
 import { ElicitationStepper } from "./elicitation-stepper.tsx";
 import { PermissionPanel } from "./permission-panel.tsx";

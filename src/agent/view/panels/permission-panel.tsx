@@ -2,13 +2,13 @@ import { Check, CheckCheck, ChevronDown, ShieldAlert, X } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { DiffCard } from "#rich-text/diff/diff-card.tsx";
 import type { PermissionOption } from "#service-api/messages.ts";
+import type { AskedFor } from "#transcript/tool-calls/asked-for.ts";
 import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
 import { ButtonGroup } from "#ui/button-group.tsx";
 import { Icon, type IconSource } from "#ui/icon.tsx";
 import { KeyHint } from "#ui/key-hint.tsx";
 import { Menu, MenuItem } from "#ui/menu.tsx";
-import type { AskedFor } from "./asked-for.ts";
 import { AskingPanel, type PromptField } from "./asking-panel.tsx";
 import type { PermissionScope } from "./permission-scope.ts";
 

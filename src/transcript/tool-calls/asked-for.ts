@@ -10,7 +10,7 @@ import {
   pickString,
   type ToolCallDiff,
   type ToolCallView,
-} from "#transcript/tool-calls/readers.ts";
+} from "./readers.ts";
 
 /** What an agent wants to do, as far as its request tells. */
 export interface AskedFor {
@@ -23,7 +23,9 @@ export interface AskedFor {
 }
 
 /** Whoever allows something must see it, so what will really happen comes before what the agent calls it. */
-export function readAskedFor(request: PermissionMessage): AskedFor {
+export function readAskedFor(
+  request: Pick<PermissionMessage, "toolKind" | "title" | "rawInput" | "locations" | "content">,
+): AskedFor {
   const { toolKind = "other", title, rawInput } = request;
   const locations = request.locations as ToolCallView["locations"];
   const diffs = diffsOf(request.content as ToolCallView["content"]).map((diff) => ({

@@ -1,4 +1,4 @@
-import { SYSTEM_TAGS, stripTaggedBlocks } from "#transcript/system-tags.ts";
+import { SYSTEM_TAGS, stripTaggedBlocks } from "./system-tags.ts";
 
 const LONGEST_NAME = 30;
 
