@@ -9,6 +9,7 @@ import { createHash } from "node:crypto";
 import { constants, existsSync, globSync, statSync } from "node:fs";
 import { chmod, copyFile, mkdir, readdir, readFile, rm, symlink, writeFile } from "node:fs/promises";
 import { join, relative } from "node:path";
+import type { BuildOptions } from "esbuild";
 import project from "../package.json" with { type: "json" };
 import profile from "../release-profile.json" with { type: "json" };
 
@@ -36,6 +37,9 @@ export const PACKAGED_NATIVE_MODULE = join(
 );
 const AGENTS = join(RESOURCES, "runtime-deps");
 const STAMPS = join("dist", "built");
+
+/** What the service needs only now and then lies in files of their own, and costs its start nothing. */
+export const SERVICE_BUNDLE: BuildOptions = { splitting: true };
 
 interface Part {
   name: string;
@@ -72,7 +76,7 @@ const PARTS: Part[] = [
     to: SERVICE,
     make: async () => {
       await rm(SERVICE, { recursive: true, force: true });
-      await bundleScripts("src/server", ["index"], SERVICE);
+      await bundleScripts("src/server", ["index"], SERVICE, SERVICE_BUNDLE);
       (await import("./bundle.ts")).placePluginAssets(SERVICE);
     },
   },
@@ -137,13 +141,19 @@ function fingerprint(places: string[]): string {
   return hash.digest("hex");
 }
 
-async function bundleScripts(room: string, scripts: string[], folder: string): Promise<void> {
+async function bundleScripts(
+  room: string,
+  scripts: string[],
+  folder: string,
+  options: BuildOptions = {},
+): Promise<void> {
   const commit = spawnSync("git", ["rev-parse", "HEAD"], { cwd: ROOT, encoding: "utf8" }).stdout?.trim();
   const { bundle } = await import("./bundle.ts");
   await bundle({
     entryPoints: scripts.map((script) => join(ROOT, room, `${script}.ts`)),
     outbase: join(ROOT, room),
     outdir: folder,
+    ...options,
     define: { __PACKAGED__: "true", __BUILD_COMMIT__: JSON.stringify(commit || "0".repeat(40)) },
   });
   await writeFile(join(folder, "package.json"), '{ "type": "module" }\n');

@@ -14,7 +14,11 @@ export async function bundle(options: BuildOptions): Promise<void> {
       js: 'import { createRequire as __createRequire } from "node:module"; const require = __createRequire(import.meta.url);',
     },
     logLevel: "warning",
+    // This form lets go of what nobody uses: of its six megabytes, the chat needs less than one.
+    alias: { "@larksuiteoapi/node-sdk": "@larksuiteoapi/node-sdk/es/index.js" },
     ...options,
+    // The same package looks for its version beside itself.
+    define: { __dirname: '"."', ...options.define },
   });
 }
 

@@ -19,6 +19,9 @@ import { type AgentEnvironment, environmentFingerprint } from "./agents/agent-en
 import { agentVariables } from "./agents/agent-variables.ts";
 import { ProcessFamily } from "./agents/process-family.ts";
 import { createAgentRunner } from "./agents/runner.ts";
+import { createChannel } from "./channel/channel.ts";
+import { channelRoutes } from "./channel/routes.ts";
+import { createChannelStore } from "./channel/store.ts";
 import { createConversations } from "./conversations/conversations.ts";
 import { conversationRoutes } from "./conversations/routes.ts";
 import { createConversationStore } from "./conversations/store.ts";
@@ -100,7 +103,7 @@ export async function startService({ settings, environment, log }: ServiceOption
     log,
     origin: () => `http://127.0.0.1:${listener.port}`,
   });
-  const { runner, live, fileHistory, plugins, pluginHost } = parts;
+  const { runner, live, fileHistory, plugins, pluginHost, channel } = parts;
   await runner.endOrphans();
   const broken = endBrokenTurns({ ...stores, fileHistory, log });
   if (broken > 0) log.warn({ turns: broken }, "turns.repaired");
@@ -108,6 +111,7 @@ export async function startService({ settings, environment, log }: ServiceOption
   fileHistory.removeOld().catch((error) => log.warn({ error }, "fileHistory.notTidied"));
   plugins.refreshAssets().catch((error) => log.warn({ error }, "plugins.assetsNotRefreshed"));
   pluginHost.startDaemons();
+  channel.startWithService().catch((error) => log.warn({ error }, "channel.notStarted"));
 
   return {
     port: listener.port,
@@ -115,7 +119,7 @@ export async function startService({ settings, environment, log }: ServiceOption
       pluginHost.endDaemons();
       await live.close();
       // Meanwhile the last frames of the turns reach their windows.
-      await Promise.all([runner.endAll(), pluginHost.close(), pause(LAST_WORDS_WAIT_MS)]);
+      await Promise.all([runner.endAll(), pluginHost.close(), channel.stop(), pause(LAST_WORDS_WAIT_MS)]);
       await listener.close();
       closeStores();
     },
@@ -138,6 +142,7 @@ async function openStores({ nativeBinding }: ServiceEnvironment, log: Log) {
       transcripts: createTranscriptStore(database),
       saver: new TranscriptSaver(database),
       crons: createCronStore(database),
+      channel: createChannelStore(kept, database),
       kept,
       models: createModelStore(kept),
       agentRecords: createAgentRecordStore(kept),
@@ -160,7 +165,7 @@ type Parts = ReturnType<typeof createParts>;
 /** Those who decide, each with what it needs of the others. */
 function createParts({
   settings,
-  environment: { inactivityLimitMs },
+  environment: { inactivityLimitMs, chatPlatform },
   stores,
   log,
   origin,
@@ -229,6 +234,7 @@ function createParts({
     environmentOf,
     pluginReminders: (id) => pluginHost.reminders(id),
     onStopped: (id) => pluginHost.endCalls(id),
+    onFrame: (id, frame) => channel.follow(id, frame),
     events,
     inactivityLimitMs,
     log,
@@ -350,6 +356,16 @@ function createParts({
       }
     },
   });
+  const channel = createChannel({
+    store: stores.channel,
+    platformAddress: chatPlatform,
+    conversations,
+    liveConversation: (id) => live.get(id),
+    findProject: stores.workspaces.find,
+    withdraw: turns.unqueue,
+    onCreated: (conversationId) => events.send("conversation_renamed", { conversationId }),
+    log,
+  });
   const workspaces = createWorkspaces({
     store: stores.workspaces,
     async removeConversations({ id, path }) {
@@ -370,6 +386,7 @@ function createParts({
     specialists,
     toolServers,
     uploads,
+    channel,
     conversations,
     workspaces,
     models: createModels({ store: stores.models, changeEnvironment }),
@@ -387,6 +404,7 @@ function serviceRoutes({ settings, environment, parts, log }: ServiceOptions & {
     .get("/api/health", (c) => c.json(healthOf(settings, environment)))
     .route("/api/account", accountRoutes(parts.account))
     .route("/api/agents", agentRoutes(agentRecords))
+    .route("/api/channel", channelRoutes(parts.channel))
     .route("/api/conversations", conversationRoutes({ conversations, onCreated: (id) => live.warmUp(id) }))
     .route("/api/conversations", turnRoutes(live))
     .route("/api/events", eventRoutes(parts.events))

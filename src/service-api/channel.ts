@@ -1,4 +1,5 @@
 /** Chats elsewhere through which agents can be reached. */
+import type { FailureWords } from "./failures.ts";
 
 export interface FeishuSettings {
   enabled: boolean;
@@ -23,5 +24,5 @@ export interface ChannelSettings {
 
 export interface ChannelState {
   settings: ChannelSettings;
-  status: { running: boolean; adapters: { error?: string }[] };
+  status: { running: boolean; adapters: Partial<FailureWords>[] };
 }

@@ -19,7 +19,8 @@ export interface ConversationFrames {
   "session/user_message": { sessionId: string; message: UserMessage };
   "session/update": { sessionId: string; update: SessionUpdate };
   "session/request_permission": PermissionRequestPayload;
-  "session/request_permission_resolved": { requestId: string };
+  /** Without an option the request was withdrawn. */
+  "session/request_permission_resolved": { requestId: string; optionId?: string };
   "session/elicitation_create": ElicitationCreatePayload;
   "session/elicitation_create_resolved": { requestId: string };
   "session/prompt/complete": { sessionId: string; response: PromptResponse; editedFiles?: EditedFile[] };

@@ -144,6 +144,23 @@ export const MIGRATIONS: readonly string[] = [
   CREATE INDEX cron_runs_by_job ON cron_runs (job, number);
   CREATE INDEX cron_runs_open ON cron_runs (job) WHERE status IN ('due', 'running');
   `,
+  `
+  -- The conversations that belong to chats elsewhere.
+  CREATE TABLE channel_chats (
+    place TEXT PRIMARY KEY,
+    conversation INTEGER NOT NULL REFERENCES conversations (number) ON DELETE CASCADE
+  ) STRICT;
+  CREATE INDEX channel_chats_by_conversation ON channel_chats (conversation);
+
+  -- What was said there lately: it may come more than once.
+  CREATE TABLE channel_messages (
+    id TEXT PRIMARY KEY,
+    -- The id of the queue's item while it waits.
+    prompt TEXT NOT NULL,
+    received_at INTEGER NOT NULL,
+    is_answered INTEGER NOT NULL DEFAULT 0
+  ) STRICT;
+  `,
 ];
 
 /** Brings the database to the last step, all or nothing, and keeps a copy of what was there before unless that is large. */

@@ -12,6 +12,8 @@ export interface ServiceEnvironment {
   startupId?: string;
   /** Where pages come from while they are being worked on. */
   pageServerOrigin?: string;
+  /** Where the chat platform is, for practice. */
+  chatPlatform?: string;
 }
 
 const DEFAULT_INACTIVITY_LIMIT_MS = 600_000;
@@ -24,6 +26,7 @@ export function readEnvironment(env: NodeJS.ProcessEnv): ServiceEnvironment {
     ...(env.ORVEK_NATIVE_BINDING && { nativeBinding: env.ORVEK_NATIVE_BINDING }),
     ...(env.ORVEK_BUILD_COMMIT && { buildCommit: env.ORVEK_BUILD_COMMIT }),
     ...(env.ORVEK_STARTUP_ID && { startupId: env.ORVEK_STARTUP_ID }),
+    ...(env.ORVEK_CHAT_PLATFORM && { chatPlatform: env.ORVEK_CHAT_PLATFORM }),
     ...(pageServer && { pageServerOrigin: pageServer.origin }),
   };
 }

@@ -23,6 +23,9 @@ export interface UserWords {
   origin?: string;
 }
 
+/** Of a message that has begun a turn, or waited in the queue. */
+export const userMessageId = (turnOrQueueItem: string) => `user-${turnOrQueueItem}`;
+
 type SettlingRule = (
   entries: ConversationMessage[],
   context: { turnId: string; now: () => number },
@@ -53,7 +56,7 @@ export class Transcript {
   begin(turnId: string, prompt: UserWords): UserMessage {
     this.close();
     this.#turnId = turnId;
-    return this.hear(`user-${turnId}`, prompt);
+    return this.hear(userMessageId(turnId), prompt);
   }
 
   /** Takes in what the user says, also in the middle of the turn. */

@@ -9,6 +9,11 @@ const WAITING_LIMIT = 8 * 1024 * 1024;
 export class ConversationChannel {
   readonly #log = new FrameLog();
   readonly #readers = new Set<EventStream>();
+  readonly #onFrame: (frame: ConversationFrame) => void;
+
+  constructor(onFrame: (frame: ConversationFrame) => void) {
+    this.#onFrame = onFrame;
+  }
 
   get hasReaders(): boolean {
     return this.#readers.size > 0;
@@ -21,6 +26,7 @@ export class ConversationChannel {
       reader.send(idLine(number) + text);
       if (reader.waiting > WAITING_LIMIT) reader.cut();
     }
+    this.#onFrame(frame);
     return text;
   }
 

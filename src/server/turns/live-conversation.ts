@@ -43,6 +43,8 @@ export interface LiveConversationOptions
   onStopped(): void;
   onStatus(status: ConversationStatus, userText: string): void;
   onTitle(title: string): void;
+  /** Everything that windows are told of the conversation. */
+  onFrame(frame: ConversationFrame): void;
 }
 
 interface Turn {
@@ -65,7 +67,7 @@ const TOLD_TEXT_LENGTH = 500;
 export class LiveConversation {
   readonly agent: ConversationAgent;
   readonly #options: LiveConversationOptions;
-  readonly #channel = new ConversationChannel();
+  readonly #channel: ConversationChannel;
   readonly #requests: OpenRequests;
   readonly #recorder: TurnRecorder;
   readonly #queue: MessageQueue;
@@ -80,6 +82,7 @@ export class LiveConversation {
   constructor(options: LiveConversationOptions) {
     const { conversation, store, initialStatus } = options;
     this.#options = options;
+    this.#channel = new ConversationChannel(options.onFrame);
     this.#status = initialStatus;
     this.#restingStatus = initialStatus;
     this.#recorder = new TurnRecorder(options, (error) =>
@@ -144,10 +147,10 @@ export class LiveConversation {
     return this.#begin(prompt, stream).ended;
   }
 
-  /** Says it to the agent as soon as that is free. */
-  enqueue(message: Omit<PendingQueueItem, "id">): void {
-    if (this.#turn) this.#queue.add(message);
-    else this.#begin({ files: [], ...message });
+  /** Says it to the agent as soon as that is free. In the transcript its id is `userMessageId` of this one. */
+  enqueue({ id = randomUUID(), ...message }: Omit<PendingQueueItem, "id"> & { id?: string }): void {
+    if (this.#turn) this.#queue.add({ id, ...message });
+    else this.#begin({ id, files: [], ...message });
   }
 
   withdraw(queueItem: string): void {
@@ -158,7 +161,7 @@ export class LiveConversation {
   steer(queueItem: string): Promise<UserMessage> {
     return this.#queue.deliver(queueItem, async ({ id, text, files = [] }) => {
       const words = { text, files };
-      const begin = () => this.#begin({ ...words, queuedAs: id }).message;
+      const begin = () => this.#begin({ ...words, id, queuedAs: id }).message;
       // An agent that is being stopped would hear it and forget it.
       if (this.#turn?.isStopping) await this.#ended;
       if (!this.#turn) return begin();
@@ -185,7 +188,7 @@ export class LiveConversation {
   #begin(prompt: PromptInput, stream?: EventStream): { message: UserMessage; ended: Promise<TurnEnd> } {
     if (this.#isClosed)
       throw new ServiceFailure(503, "The conversation is being closed.", { code: "conversation_closing" });
-    const message = this.#recorder.begin(randomUUID(), prompt);
+    const message = this.#recorder.begin(prompt.id ?? randomUUID(), prompt);
     this.#channel.send(this.#heard(message));
     if (prompt.queuedAs) this.#queue.tell();
 

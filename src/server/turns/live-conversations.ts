@@ -2,6 +2,7 @@ import { statSync } from "node:fs";
 import type { AgentDescriptor } from "#harness-contract/agents.ts";
 import { ServiceFailure } from "#harness-contract/failures.ts";
 import type { SessionInfo } from "#service-api/conversations.ts";
+import type { ConversationFrame } from "#service-api/events.ts";
 import type { AgentRunner } from "../agents/port.ts";
 import type { ConversationStore, StoredConversation } from "../conversations/store.ts";
 import type { GlobalEventHub } from "../events/global-events.ts";
@@ -31,6 +32,8 @@ export interface LiveConversationsOptions {
   pluginReminders(conversationId: string): string[];
   /** A turn was ended from outside. */
   onStopped(conversationId: string): void;
+  /** Everything that windows are told of a conversation. */
+  onFrame(conversationId: string, frame: ConversationFrame): void;
   events: GlobalEventHub;
   inactivityLimitMs: number;
   log: Log;
@@ -169,7 +172,7 @@ export class LiveConversations {
 
   #open({ id, number, status, extra }: StoredConversation): LiveConversation {
     const { conversations, events, folderTrust, log, turns, transcripts, saver, fileHistory } = this.#options;
-    const { runner, environmentOf, pluginReminders, onStopped, inactivityLimitMs } = this.#options;
+    const { runner, environmentOf, pluginReminders, onStopped, onFrame, inactivityLimitMs } = this.#options;
     const name = () => conversations.find(id)?.name ?? "";
     return new LiveConversation({
       runner,
@@ -198,6 +201,7 @@ export class LiveConversations {
         ...pluginReminders(id),
       ],
       onStopped: () => onStopped(id),
+      onFrame: (frame) => onFrame(id, frame),
       onStatus: (present, userText) =>
         events.send("conversation_status_changed", {
           conversationId: id,

@@ -1,4 +1,3 @@
-import { randomUUID } from "node:crypto";
 import { ServiceFailure } from "#harness-contract/failures.ts";
 import type { PendingQueueItem } from "#service-api/conversations.ts";
 import type { TurnStore } from "./store.ts";
@@ -28,9 +27,9 @@ export class MessageQueue {
     return this.items.find(({ id }) => !this.#onTheirWay.has(id));
   }
 
-  add(message: Omit<PendingQueueItem, "id">): void {
+  add(message: PendingQueueItem): void {
     const { conversation, store } = this.#options;
-    store.queue(conversation.number, { ...message, id: randomUUID() });
+    store.queue(conversation.number, message);
     this.tell();
   }
 

@@ -40,8 +40,13 @@ export interface OpenRequestsOptions {
   onResolved(requestId: string): void;
 }
 
-export function resolvedFrame(kind: RequestKind, requestId: string): ConversationFrame {
-  return { name: FRAME_NAMES[kind].resolved, payload: { requestId } };
+export function resolvedFrame(
+  kind: RequestKind,
+  requestId: string,
+  answer?: RequestAnswer<RequestKind>,
+): ConversationFrame {
+  const option = answer && "optionId" in answer ? answer : {};
+  return { name: FRAME_NAMES[kind].resolved, payload: { requestId, ...option } };
 }
 
 /** What agents and tools are asking the user in one conversation, the oldest first. */
@@ -99,7 +104,7 @@ export class OpenRequests {
     if (request?.kind !== kind) return;
     this.#open.delete(requestId);
     this.#options.onResolved(requestId);
-    this.#options.send(resolvedFrame(kind, requestId));
+    this.#options.send(resolvedFrame(kind, requestId, answer));
     request.settle(answer);
   }
 

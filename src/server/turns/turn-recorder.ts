@@ -3,7 +3,7 @@ import { ServiceFailure } from "#harness-contract/failures.ts";
 import type { SubAgentFleetItem } from "#service-api/conversations.ts";
 import type { PromptResponse } from "#service-api/events.ts";
 import type { EditedFile, SessionUpdate, StoredMessage, UserMessage } from "#service-api/messages.ts";
-import { Transcript, type UserWords } from "../transcripts/transcript.ts";
+import { Transcript, type UserWords, userMessageId } from "../transcripts/transcript.ts";
 import { type EditedFilesOptions, noteEditedFiles } from "./edited-files.ts";
 import type { TurnStore } from "./store.ts";
 import {
@@ -22,6 +22,8 @@ export interface TurnRecorderOptions extends EditedFilesOptions {
 }
 
 export interface PromptInput extends UserWords {
+  /** By which whoever said it knows it again. */
+  id?: string;
   /** Under which it has waited in the queue. */
   queuedAs?: string;
   /** Writes what has to be stored together with the turn, or not at all. */
@@ -107,7 +109,7 @@ export class TurnRecorder {
   /** The agent has been told in the middle of its turn what was waiting in the queue. */
   steer(queuedAs: string, words: UserWords): UserMessage {
     const { store, saver } = this.#options;
-    const message = this.#transcript.hear(`user-${queuedAs}`, words);
+    const message = this.#transcript.hear(userMessageId(queuedAs), words);
     this.save(() => saver.save(this.#transcript, () => store.unqueue(queuedAs)));
     return message;
   }

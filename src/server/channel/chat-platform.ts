@@ -1,0 +1,70 @@
+import type { FailureWords } from "#service-api/failures.ts";
+import type { PermissionOption } from "#service-api/messages.ts";
+import type { AskedFor } from "#transcript/tool-calls/asked-for.ts";
+import type { Log } from "../process/log.ts";
+
+/** What the service needs of a chat platform. Each has a folder of its own that fulfils it. */
+export type ConnectToChats<Access> = (access: Access, events: ChatEvents, log: Log) => ChatConnection;
+
+/** Stays connected until it is closed, or refused. */
+export interface ChatConnection {
+  /** Shows below the message what the agent says in answer to it. */
+  answer(messageId: string): ChatAnswer;
+  /** Says below the message what the service itself has to say. */
+  tell(messageId: string, words: ChatWords): Promise<void>;
+  /** Asks below the message; whoever presses an option is named to `onChoice`. */
+  ask(messageId: string, request: ChatRequest): void;
+  /** The request has been answered, wherever that was; without an option it was withdrawn. */
+  settle(requestId: string, optionId: string | undefined): void;
+  /** Undefined where the platform doesn't tell it. */
+  groupName(chatId: string): Promise<string | undefined>;
+  /** What is on its way still gets a moment to arrive. */
+  close(): Promise<void>;
+}
+
+export interface ChatAnswer {
+  /** All of the text so far. */
+  show(text: string): void;
+  /** Done when the chat has it. */
+  finish(text: string): Promise<void>;
+}
+
+export interface ChatEvents {
+  /** Comes again until this has returned once, and sometimes even then. */
+  onMessage(message: ChatMessage): void;
+  /** Answers whether the sender has a say. */
+  onChoice(choice: ChatChoice): boolean;
+  onState(state: ConnectionState): void;
+}
+
+export interface ChatMessage {
+  id: string;
+  chatId: string;
+  /** What belongs together: the chat, or one topic of it. */
+  place: string;
+  isGroup: boolean;
+  mentionsBot: boolean;
+  sender: string;
+  /** Undefined for pictures, recordings and the like. */
+  text: string | undefined;
+}
+
+export interface ChatRequest {
+  requestId: string;
+  askedFor: AskedFor;
+  options: PermissionOption[];
+}
+
+export interface ChatChoice {
+  requestId: string;
+  optionId: string;
+  sender: string;
+}
+
+export type ConnectionState =
+  | { isConnected: true }
+  /** Without `isFinal` the connection is tried again. */
+  | { isConnected: false; isFinal: boolean; problem: FailureWords };
+
+/** Each reader sees them in the language of his chat program. */
+export type ChatWords = Record<"en" | "zh", string>;
