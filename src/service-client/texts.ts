@@ -80,6 +80,13 @@ export const failures = defineLocaleBundle({
     cron_gone: "This task no longer exists.",
     cron_running: "This task is running already.",
 
+    chat_not_enabled: "No channel is enabled. Choose one first.",
+    chat_incomplete: "The App ID and the App Secret are missing.",
+    chat_refused:
+      "The chat platform refuses the connection: {{words}}. Check the App ID, the App Secret and the domain.",
+    chat_unreachable: "The chat platform can't be reached; the program goes on trying. {{words}}",
+    chat_lost: "The connection to the chat platform was lost; the program connects again.",
+
     skill_gone: "This skill no longer exists.",
     skill_of_plugin: "This skill belongs to a plug-in and is switched with it.",
     skill_name_taken: 'There is a skill "{{name}}" already.',
@@ -191,6 +198,12 @@ export const failures = defineLocaleBundle({
 
     cron_gone: "该任务已不存在。",
     cron_running: "该任务正在运行。",
+
+    chat_not_enabled: "尚未启用渠道，请先选择一个渠道。",
+    chat_incomplete: "缺少 App ID 和 App Secret。",
+    chat_refused: "聊天平台拒绝连接：{{words}}。请检查 App ID、App Secret 和域名。",
+    chat_unreachable: "无法连接聊天平台，程序会继续尝试。{{words}}",
+    chat_lost: "与聊天平台的连接已中断，程序正在重新连接。",
 
     skill_gone: "该技能已不存在。",
     skill_of_plugin: "该技能属于插件，随插件一起开关。",

@@ -1,6 +1,6 @@
 /** Every page whose address holds no parameter. Routes, the settings' navigation and the pictures come from here. */
 import { lazyRouteComponent, type RouteComponent } from "@tanstack/react-router";
-import { Bot, Cpu, Info, type LucideIcon, Plug, Settings2 } from "lucide-react";
+import { Bot, Cpu, Info, type LucideIcon, MessagesSquare, Plug, Settings2 } from "lucide-react";
 import type { AppConfig } from "#service-client/app-config.tsx";
 
 export interface SettingsPage {
@@ -39,6 +39,12 @@ export const SETTINGS_PAGES = [
     label: "setting.mcp",
     icon: Plug,
     component: lazyRouteComponent(() => import("../settings/mcp/mcp-page.tsx"), "McpPage"),
+  },
+  {
+    path: "/setting/channel",
+    label: "setting.channel",
+    icon: MessagesSquare,
+    component: lazyRouteComponent(() => import("../settings/channel/channel-page.tsx"), "ChannelPage"),
   },
   {
     path: "/setting/aboutus",
