@@ -3,7 +3,9 @@ import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSyn
 import { join } from "node:path";
 import { ToolListChangedNotificationSchema } from "@modelcontextprotocol/sdk/types.js";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { OPENCODE_ASK_RULES } from "#harness/tool-servers/permissions.ts";
 import { stringifyToolError } from "#plugins/vantrel/tools/answers.ts";
+import { cloudToolDefinitions, privateToolDefinitions } from "#plugins/vantrel/tools/catalogue.ts";
 import { VantrelApiError } from "#vantrel-sdk/core/errors.ts";
 import { openAgent } from "./vantrel-agent.ts";
 
@@ -164,6 +166,12 @@ test("no call leaves the conversation's folder or the thing that it names", asyn
   expect(readdirSync(outside)).toEqual(["secret"]);
   expect(readFileSync(join(folder, "own"), "utf8")).toBe("own");
   rmSync(outside, { recursive: true });
+});
+
+test("agents that call everything unasked ask before what costs money, destroys or tells a secret", () => {
+  const names = [...cloudToolDefinitions, ...privateToolDefinitions].map(({ name }) => `vantrel_${name}`);
+  const grave = names.filter((name) => /_(login|create|control|delete|access)$|_reveal/.test(name));
+  expect(grave.filter((name) => OPENCODE_ASK_RULES[name] !== "ask")).toEqual([]);
 });
 
 test("a failure tells an agent all but secrets", () => {

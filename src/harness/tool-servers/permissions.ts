@@ -5,11 +5,37 @@ interface OwnTool {
   tool: string;
 }
 
-/** They run commands of the agent's. OpenCode and Pi call every tool unasked, but for a rule. */
-const TOOLS_THAT_ASK: OwnTool[] = ["monitor_start", "monitor_wait"].map((tool) => ({
-  server: "orvek-monitor",
-  tool,
-}));
+/** What users have on the platform, by the first words of its tools. */
+const PLATFORM_THINGS = [
+  "api_keys",
+  "hpc_jobs",
+  "inference_servings",
+  "managed_agent_instances",
+  "managed_agent_sessions",
+  "managed_agents",
+  "mcps",
+  "models",
+  "notebooks",
+  "ray_jobs",
+  "skills",
+  "third_party_llm_services",
+  "train",
+  "web_agents",
+];
+
+/** OpenCode and Pi call every tool unasked, but for a rule. */
+const TOOLS_THAT_ASK: OwnTool[] = [
+  // They run commands of the agent's.
+  ...["monitor_start", "monitor_wait"].map((tool) => ({ server: "orvek-monitor", tool })),
+  // They sign the user in where the agent says, cost money, destroy work, or tell a secret.
+  ...[
+    "vantrel_login",
+    ...PLATFORM_THINGS.flatMap((thing) => ["create", "control", "delete"].map((verb) => `${thing}_${verb}`)),
+    "api_keys_reveal",
+    "third_party_llm_services_reveal_api_key",
+    "notebooks_access",
+  ].map((tool) => ({ server: "vantrel", tool })),
+];
 
 /** Claude Code asks before each, but for these. */
 export const CLAUDE_TOOLS_UNASKED = [
