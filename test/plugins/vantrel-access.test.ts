@@ -80,6 +80,33 @@ test("a silent private backend holds up nobody, and its tools work as soon as it
   expect(await tools()).toHaveLength(41);
 });
 
+test("an impatient agent hears of its job before it gives up, so that it makes no second one", async () => {
+  await agent.end();
+  agent = await openAgent({ stateMs: 60_000 });
+  const { signIn, get, call, connect, platform } = agent;
+  await signIn("cloud");
+  const resource_spec = await get("resource_specs_find", { purpose: "train", selection: "minimum" });
+  const job = {
+    name: "j",
+    framework: "f",
+    command: "c",
+    image_address: "i",
+    resource_spec,
+    wait_for: "running",
+  };
+  const { text, isError } = await call(
+    "train_create",
+    job,
+    await connect("c1", { "x-orvek-patience-ms": "200" }),
+  );
+  expect(isError).toBe(true);
+  expect(JSON.parse(text).details).toEqual({
+    created_id: expect.stringMatching(/^train-/),
+    already_created: true,
+  });
+  expect(platform.count("trainJobApiCreate")).toBe(1);
+});
+
 test("strangers are refused, and the platform hears nothing", async () => {
   const { entryOf, signIn, state, platform, orvekDir, connect, call } = agent;
   await signIn("cloud");

@@ -26,17 +26,18 @@ export async function openAgent(options?: PlatformOptions) {
   const listener = await listen(app, 0);
 
   /** What an agent is told of the server. */
-  function entryOf(conversationId: string, extra = {}) {
+  function entryOf(conversationId: string) {
     const origin = `http://127.0.0.1:${listener.port}`;
     const warn = () => {};
-    const [entry] = toolMcp?.inject({ origin, conversationId, httpSupported: true, warn, extra }) ?? [];
+    const [entry] = toolMcp?.inject({ origin, conversationId, httpSupported: true, warn, extra: {} }) ?? [];
     if (!entry) throw new Error("no entry");
     const headers = Object.fromEntries(entry.headers.map(({ name, value }) => [name, value]));
     return { url: new URL(entry.url), headers };
   }
 
-  async function connect(conversationId: string, extra = {}): Promise<Client> {
-    const { url, headers } = entryOf(conversationId, extra);
+  async function connect(conversationId: string, more: Record<string, string> = {}): Promise<Client> {
+    const { url, headers: own } = entryOf(conversationId);
+    const headers = { ...own, ...more };
     const client = new Client({ name: "agent", version: "1" });
     await client.connect(new StreamableHTTPClientTransport(url, { requestInit: { headers } }));
     return client;

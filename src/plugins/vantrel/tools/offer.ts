@@ -15,7 +15,7 @@ import {
 import type { ToolDefinition } from "./definition.ts";
 
 /** Agents wait for their tools before they answer "Hello", in conversations that have nothing to do with the platform. */
-const LONGEST_WAIT_MS = 2000;
+const LONGEST_WAIT_MS = 1500;
 const REST_AFTER_SILENCE_MS = 30_000;
 
 export interface Offer {
