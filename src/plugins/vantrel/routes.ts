@@ -5,8 +5,10 @@ import { codeOf, messageOf } from "#vantrel-sdk/core/errors.ts";
 import { isHttpAddress } from "#vantrel-sdk/core/values.ts";
 import { VANTREL_SDK_VERSION } from "#vantrel-sdk/operations/vocabulary.ts";
 import { platformFailure } from "./failures.ts";
+import { passToPlatform } from "./proxy.ts";
 import type { BundleInstalled, InstallStatus } from "./records.ts";
 import { writeActiveEdition } from "./sign-in/active-edition.ts";
+import { createAuthorizations, NotAuthorized } from "./sign-in/authorization.ts";
 import type { VantrelSignIn } from "./sign-in/sign-in.ts";
 import { createUserNames } from "./sign-in/signed-in-user.ts";
 
@@ -18,6 +20,7 @@ export function vantrelRoutes(
   signIn: VantrelSignIn,
 ): PluginRouteApp {
   const nameOf = createUserNames();
+  const authorizations = createAuthorizations();
 
   /** What the user has done stands, whatever the service can't do beside. */
   async function attempt(name: string, work: () => unknown): Promise<void> {
@@ -69,13 +72,23 @@ export function vantrelRoutes(
       if (!ok) throw new ServiceFailure(502, "技能安装失败", { code: "BUNDLE_INSTALL_FAILED" });
       return c.json({ ok, skipped } satisfies BundleInstalled);
     })
-    .onError((error) => {
+    .all("/proxy/*", (c) => passToPlatform(c, authorizations))
+    .onError((error, c) => {
       if (error instanceof ServiceFailure) throw error;
+      if (error instanceof NotAuthorized) {
+        if (!isSignInMissing(error.cause))
+          warn("[vantrel] 凭据刷新失败", { message: messageOf(error.cause) });
+        return c.json({ code: "UNAUTHORIZED", error: error.message }, 401);
+      }
       const { name, message } = error;
       warn("[vantrel] sdk call failed", { name, code: codeOf(error), message });
       throw platformFailure(error);
     });
   return { app, dispose: stopFollowing };
+}
+
+function isSignInMissing(error: unknown): boolean {
+  return ["AUTHENTICATION_REQUIRED", "RELOGIN_REQUIRED"].includes(codeOf(error) ?? "");
 }
 
 async function readBackendBaseUrl(c: Context): Promise<string> {

@@ -10,6 +10,7 @@ import { VantrelError } from "../core/errors.ts";
 import { usableCredentials } from "../core/renewal.ts";
 import { openWithRestoredContext } from "../core/restored-context.ts";
 import type { PasswordSignIn } from "../core/sign-in.ts";
+import { firstTenantOf } from "../core/token-owner.ts";
 import { filledText, type Wire } from "../core/values.ts";
 import { CLOUD_CONTEXT, type CloudField, VantrelContext } from "./context.ts";
 import { CloudContextService } from "./context-service.ts";
@@ -158,9 +159,12 @@ export class CloudVantrelClient {
       askUserId: ({ users }) => users.stableId(),
     });
     if (context.unconfirmed) return client;
-    if (options.autoBuildContext === false || hasCompleteContext(context))
-      await client.contextService.ensureTenant();
-    else await client.contextService.build();
+    if (options.autoBuildContext !== false && !hasCompleteContext(context))
+      await client.contextService.build();
+    else if (!context.tenantId) {
+      const ask = async () => (await client.contextService.ensureTenant()) ?? "";
+      context.tenantId = (await firstTenantOf(current.access_token, ask)) || undefined;
+    }
     return client;
   }
 

@@ -131,7 +131,7 @@ function formOf(fields: Wire): FormData {
   return form;
 }
 
-function tenantCookie(tenantId: string): string {
+export function tenantCookie(tenantId: string): string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what would end the header or the cookie
   if (/[;\x00-\x1f\x7f]/.test(tenantId))
     throw new VantrelError("CONFIGURATION_ERROR", "tenantId 不是有效的 ID", {
