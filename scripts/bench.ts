@@ -10,6 +10,7 @@ import { longList } from "./bench/long-list.ts";
 import { models } from "./bench/models.ts";
 import { pageChanges } from "./bench/page-changes.ts";
 import { platform } from "./bench/platform.ts";
+import { platformPlugIn } from "./bench/platform-plug-in.ts";
 import { platformTools } from "./bench/platform-tools.ts";
 import { plugIns } from "./bench/plug-ins.ts";
 import { previews } from "./bench/previews.ts";
@@ -25,6 +26,7 @@ const BENCHES: Record<string, () => Promise<Figure[]>> = {
   service,
   platform,
   "platform-tools": platformTools,
+  "platform-plug-in": platformPlugIn,
   "plug-ins": plugIns,
   list: longList,
   conversation: longConversation,

@@ -113,7 +113,7 @@ export class ToolClientProvider {
   async login(options: LoginOptions = {}): Promise<LoginStatus> {
     const { username, password } = options;
     if (password && !username) throw new Error("用户名和密码需要同时提供；均不提供时使用 Device Flow");
-    const saved = await this.savedRecord();
+    const saved = await this.store.loadIfReadable();
     const backendBaseUrl = normalizeBackendBaseUrl(
       options.backendBaseUrl ??
         this.#pendingBackend() ??
@@ -153,7 +153,7 @@ export class ToolClientProvider {
     if (flow?.status === "authorization_pending" && flow.expiresAt <= Date.now())
       Object.assign(flow, { status: "expired", message: EXPIRED_FLOW });
     if (flow && flow.status !== "authenticated") return deviceStatus(flow);
-    const saved = await this.savedRecord();
+    const saved = await this.store.loadIfReadable();
     if (!saved) {
       return flow
         ? deviceStatus(flow)
@@ -269,16 +269,6 @@ export class ToolClientProvider {
 
   #openOptions(edition: VantrelEdition): OpenOptions {
     return { credentialsPath: this.store.path, context: this.#contexts[edition] };
-  }
-
-  /** What is stored. A damaged file counts as none here: the next sign-in replaces it. */
-  async savedRecord(): Promise<StoredCredentials | undefined> {
-    try {
-      return await this.store.load();
-    } catch (error) {
-      if (error instanceof SyntaxError) return undefined;
-      throw error;
-    }
   }
 
   #mutate<T>(operation: () => Promise<T>): Promise<T> {

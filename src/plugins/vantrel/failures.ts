@@ -29,3 +29,8 @@ export function platformFailure(cause: unknown): ServiceFailure {
   const code = (cause instanceof VantrelError && cause.code) || "UPSTREAM_ERROR";
   return new ServiceFailure(502, "岚序服务调用失败", { code, values: { words: messageOf(cause) }, cause });
 }
+
+/** Nobody is signed in, or the platform takes neither the token nor its renewal. */
+export class NotAuthorized extends Error {
+  override name = "NotAuthorized";
+}

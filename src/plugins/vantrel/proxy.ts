@@ -4,7 +4,7 @@ import { tenantCookie } from "#vantrel-sdk/cloud/executor.ts";
 import { fetchWithSslVerification } from "#vantrel-sdk/core/http.ts";
 import { withoutTrailingSlashes } from "#vantrel-sdk/core/values.ts";
 import { CLIENT_SOURCE_HEADERS } from "#vantrel-sdk/private/transport.ts";
-import type { VantrelAuthorization, VantrelAuthorizations } from "./sign-in/authorization.ts";
+import { createAuthorizations, type VantrelAuthorization } from "./sign-in/authorization.ts";
 
 const PROXY_MARKER = "/proxy";
 const PROXY_ALLOWED_PREFIXES = ["/api/v1/", "/api/v2/"];
@@ -14,11 +14,16 @@ const VANTREL_PROXY_TIMEOUT_MS = 30_000;
 /** More than one piece of an upload. What is larger passes through, and can't be sent again. */
 const LARGEST_KEPT_BODY = 8 * 1024 * 1024;
 
+const authorizations = createAuthorizations();
+
+/** Passing on a stream takes milliseconds, which would be most of the time of a usual answer. */
+const LONGEST_SHORT_BODY = 256 * 1024;
+
 /**
  * The pages' way to the platform: they know neither its address nor the user's keys. What it answers passes through as it
  * comes.
  */
-export async function passToPlatform(c: Context, authorizations: VantrelAuthorizations): Promise<Response> {
+export async function passToPlatform(c: Context): Promise<Response> {
   const { raw } = c.req;
   const target = targetOf(raw.url);
   const authorization = await authorizations.read();
@@ -50,15 +55,20 @@ export async function passToPlatform(c: Context, authorizations: VantrelAuthoriz
     await answer.body?.cancel();
     answer = await send(await authorizations.renew(authorization));
   }
-  return new Response(answer.body as ReadableStream | null, {
-    status: answer.status,
-    headers: {
-      "content-type": answer.headers.get("content-type") ?? "application/json",
-      // A file of the platform's that is opened as a page must not speak in the service's name.
-      "content-security-policy": "sandbox",
-      "x-content-type-options": "nosniff",
+  const isShort =
+    Number(answer.headers.get("content-length") ?? Number.POSITIVE_INFINITY) <= LONGEST_SHORT_BODY;
+  return new Response(
+    isShort && answer.body ? await answer.arrayBuffer() : (answer.body as ReadableStream | null),
+    {
+      status: answer.status,
+      headers: {
+        "content-type": answer.headers.get("content-type") ?? "application/json",
+        // A file of the platform's that is opened as a page must not speak in the service's name.
+        "content-security-policy": "sandbox",
+        "x-content-type-options": "nosniff",
+      },
     },
-  });
+  );
 }
 
 /**

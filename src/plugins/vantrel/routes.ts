@@ -4,11 +4,9 @@ import type { PluginRouteApp, PluginRouteContext } from "#harness-contract/plugi
 import { codeOf, messageOf } from "#vantrel-sdk/core/errors.ts";
 import { isHttpAddress } from "#vantrel-sdk/core/values.ts";
 import { VANTREL_SDK_VERSION } from "#vantrel-sdk/operations/vocabulary.ts";
-import { platformFailure } from "./failures.ts";
-import { passToPlatform } from "./proxy.ts";
+import { NotAuthorized, platformFailure } from "./failures.ts";
 import type { BundleInstalled, InstallStatus } from "./records.ts";
 import { writeActiveEdition } from "./sign-in/active-edition.ts";
-import { createAuthorizations, NotAuthorized } from "./sign-in/authorization.ts";
 import type { VantrelSignIn } from "./sign-in/sign-in.ts";
 import { createUserNames } from "./sign-in/signed-in-user.ts";
 
@@ -20,7 +18,6 @@ export function vantrelRoutes(
   signIn: VantrelSignIn,
 ): PluginRouteApp {
   const nameOf = createUserNames();
-  const authorizations = createAuthorizations();
 
   /** What the user has done stands, whatever the service can't do beside. */
   async function attempt(name: string, work: () => unknown): Promise<void> {
@@ -72,7 +69,7 @@ export function vantrelRoutes(
       if (!ok) throw new ServiceFailure(502, "技能安装失败", { code: "BUNDLE_INSTALL_FAILED" });
       return c.json({ ok, skipped } satisfies BundleInstalled);
     })
-    .all("/proxy/*", (c) => passToPlatform(c, authorizations))
+    .all("/proxy/*", async (c) => (await import("./proxy.ts")).passToPlatform(c))
     .onError((error, c) => {
       if (error instanceof ServiceFailure) throw error;
       if (error instanceof NotAuthorized) {

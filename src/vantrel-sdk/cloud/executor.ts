@@ -7,6 +7,7 @@ import { VantrelApiError, VantrelError } from "../core/errors.ts";
 import { answered, callTo, fetchWithSslVerification } from "../core/http.ts";
 import { pathSegment } from "../core/path-segment.ts";
 import { renewCredentials } from "../core/renewal.ts";
+import { jwtPayloadClaims } from "../core/token-claims.ts";
 import { isRecord, type Wire, withoutTrailingSlashes } from "../core/values.ts";
 import { readCloudAnswer } from "./answer.ts";
 import type { VantrelContext } from "./context.ts";
@@ -162,15 +163,4 @@ export function buildUserinfoHeaderValue(accessToken: string): string | undefine
   });
   if (!told.some(([key]) => key === "sub" || key === "preferred_username")) return undefined;
   return Buffer.from(JSON.stringify(Object.fromEntries(told))).toString("base64");
-}
-
-export function jwtPayloadClaims(token: string): Wire | undefined {
-  const [, payload, signature, more] = token.split(".");
-  if (!payload || signature === undefined || more !== undefined) return undefined;
-  try {
-    const claims: unknown = JSON.parse(Buffer.from(payload, "base64url").toString());
-    return isRecord(claims) ? claims : undefined;
-  } catch {
-    return undefined;
-  }
 }

@@ -133,6 +133,16 @@ export class CredentialStore {
     return normalizeCredentials(await this.#file.read());
   }
 
+  /** For who signs in or only looks: a damaged file counts as none, and the next sign-in replaces it. */
+  async loadIfReadable(): Promise<StoredCredentials | undefined> {
+    try {
+      return await this.load();
+    } catch (error) {
+      if (error instanceof SyntaxError) return undefined;
+      throw error;
+    }
+  }
+
   save(record: StoredCredentials): Promise<void> {
     return this.#file.write(record);
   }

@@ -7,16 +7,12 @@ import {
 import { VantrelApiError } from "#vantrel-sdk/core/errors.ts";
 import { renewCredentials, usableCredentials } from "#vantrel-sdk/core/renewal.ts";
 import { SIGN_INS } from "#vantrel-sdk/edition.ts";
+import { NotAuthorized } from "../failures.ts";
 
 export interface VantrelAuthorization {
   credentials: StoredCredentials;
   /** Of the cloud edition: in whose name the user works. */
   tenantId?: string;
-}
-
-/** Nobody is signed in, or the platform takes neither the token nor its renewal. */
-export class NotAuthorized extends Error {
-  override name = "NotAuthorized";
 }
 
 export type VantrelAuthorizations = ReturnType<typeof createAuthorizations>;

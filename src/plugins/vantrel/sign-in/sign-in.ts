@@ -1,9 +1,15 @@
 import { randomUUID } from "node:crypto";
-import { isVantrelEdition, type StoredCredentials } from "#vantrel-sdk/core/credentials.ts";
 import {
-  type LoginOptions,
-  type LoginStatus,
-  type ToolClientOptions,
+  CredentialStore,
+  isAccessTokenExpired,
+  isRefreshTokenExpired,
+  isVantrelEdition,
+  type StoredCredentials,
+} from "#vantrel-sdk/core/credentials.ts";
+import type {
+  LoginOptions,
+  LoginStatus,
+  ToolClientOptions,
   ToolClientProvider,
 } from "#vantrel-sdk/tool-client-provider.ts";
 import type { DeviceLoginProgress, DeviceLoginView } from "../records.ts";
@@ -37,7 +43,12 @@ const KNOWN_STATUSES: readonly string[] = [
  * after the request that has begun it, whoever asks for it next.
  */
 export function createVantrelSignIn(options: Pick<ToolClientOptions, "credentialsPath"> = {}) {
-  const createProvider = () => new ToolClientProvider(options);
+  /** The client is large: who never uses the platform doesn't wait for it when the service starts. */
+  async function createProvider(): Promise<ToolClientProvider> {
+    const client = await import("#vantrel-sdk/tool-client-provider.ts");
+    return new client.ToolClientProvider(options);
+  }
+  const store = new CredentialStore(options.credentialsPath);
   const listeners = new Set<SignInListener>();
   let current: Flow | undefined;
   let announcements: Promise<unknown> = Promise.resolve();
@@ -78,8 +89,8 @@ export function createVantrelSignIn(options: Pick<ToolClientOptions, "credential
 
     /** For the pages: a new sign-in, in the place of any other. */
     async start(backendBaseUrl: string): Promise<DeviceLoginView> {
+      const flow: Flow = { id: randomUUID(), provider: await createProvider() };
       const previous = current;
-      const flow: Flow = { id: randomUUID(), provider: createProvider() };
       current = flow;
       await previous?.provider.logout().catch(() => {});
       const answer = await flow.provider.login({ backendBaseUrl });
@@ -102,7 +113,7 @@ export function createVantrelSignIn(options: Pick<ToolClientOptions, "credential
 
     /** For agents: a sign-in that is pending or stored goes on. */
     async login(options: LoginOptions = {}): Promise<LoginStatus> {
-      const provider = providerForAgents();
+      const provider = await providerForAgents();
       const before = await accountOf(provider);
       const answer = await provider.login(options);
       const isSame = isSignedIn(answer)
@@ -114,19 +125,22 @@ export function createVantrelSignIn(options: Pick<ToolClientOptions, "credential
       return answer;
     },
 
-    loginStatus: (): Promise<LoginStatus> =>
-      current && !current.isEndTold ? statusOf(current) : createProvider().loginStatus(),
+    async loginStatus(): Promise<LoginStatus> {
+      return current && !current.isEndTold ? statusOf(current) : (await createProvider()).loginStatus();
+    },
 
     /** The sign-in on the disk, which other programs may change, and whether it still serves. */
     async stored(): Promise<{ credentials?: StoredCredentials; authorized: boolean }> {
-      const provider = createProvider();
-      const credentials = await provider.savedRecord();
+      const credentials = await store.loadIfReadable();
       if (!credentials) return { authorized: false };
-      return { credentials, authorized: isSignedIn(await provider.loginStatus()) };
+      return {
+        credentials,
+        authorized: !isAccessTokenExpired(credentials) || !isRefreshTokenExpired(credentials),
+      };
     },
 
     async logout(): Promise<LoginStatus> {
-      const provider = current?.provider ?? createProvider();
+      const provider = current?.provider ?? (await createProvider());
       current = undefined;
       const answer = await provider.logout();
       await announce(false);
@@ -149,7 +163,7 @@ function progressOf({ status, message }: LoginStatus): DeviceLoginProgress {
 /** Whose sign-in is stored, as far as that is known without the platform. */
 async function accountOf(provider: ToolClientProvider): Promise<string | undefined> {
   if (!isSignedIn(await provider.loginStatus())) return undefined;
-  const saved = await provider.savedRecord();
+  const saved = await provider.store.loadIfReadable();
   return saved && [saved.edition, saved.backend_base_url, saved.username].join("|");
 }
 

@@ -1,15 +1,13 @@
 import { setTimeout as pause } from "node:timers/promises";
-import { jwtPayloadClaims } from "#vantrel-sdk/cloud/executor.ts";
 import type { StoredCredentials } from "#vantrel-sdk/core/credentials.ts";
+import { jwtPayloadClaims } from "#vantrel-sdk/core/token-claims.ts";
 import { filledText } from "#vantrel-sdk/core/values.ts";
-import { ToolClientProvider } from "#vantrel-sdk/tool-client-provider.ts";
 
 const DISPLAY_NAME_CLAIMS = ["name", "preferred_username"] as const;
 /** A page waits for the answer, and the platform may hang. */
 const LONGEST_WAIT_MS = 2000;
 const NO_NAME_TTL_MS = 30_000;
 
-/** For the eye only: nobody has checked the token's signature. */
 export function displayNameFromAccessToken(token: string): string | undefined {
   const claims = jwtPayloadClaims(token.trim());
   return DISPLAY_NAME_CLAIMS.map((claim) => filledText(claims?.[claim])).find(Boolean);
@@ -40,6 +38,7 @@ export function createUserNames() {
 
 async function askForName(): Promise<string | undefined> {
   try {
+    const { ToolClientProvider } = await import("#vantrel-sdk/tool-client-provider.ts");
     const client = await new ToolClientProvider().getCloudClient();
     return filledText((await client.users.getCurrent())?.name);
   } catch {
