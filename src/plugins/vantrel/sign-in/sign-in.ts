@@ -48,7 +48,6 @@ export function createVantrelSignIn(options: Pick<ToolClientOptions, "credential
     const client = await import("#vantrel-sdk/tool-client-provider.ts");
     return new client.ToolClientProvider(options);
   }
-  const store = new CredentialStore(options.credentialsPath);
   const listeners = new Set<SignInListener>();
   let current: Flow | undefined;
   let announcements: Promise<unknown> = Promise.resolve();
@@ -131,7 +130,7 @@ export function createVantrelSignIn(options: Pick<ToolClientOptions, "credential
 
     /** The sign-in on the disk, which other programs may change, and whether it still serves. */
     async stored(): Promise<{ credentials?: StoredCredentials; authorized: boolean }> {
-      const credentials = await store.loadIfReadable();
+      const credentials = await new CredentialStore(options.credentialsPath).loadIfReadable();
       if (!credentials) return { authorized: false };
       return {
         credentials,
