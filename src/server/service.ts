@@ -368,9 +368,9 @@ function createParts({
   });
   const workspaces = createWorkspaces({
     store: stores.workspaces,
-    async removeConversations({ id, path }) {
-      stores.crons.leaveProject(id, path);
-      await conversations.removeAllOf(id);
+    async removeConversations(workspace) {
+      crons.noteProjectDeleted(workspace);
+      await conversations.removeAllOf(workspace.id);
     },
   });
   return {

@@ -1,5 +1,7 @@
 /** A timer stands still while the machine sleeps, and hears nothing of a clock that is set. */
 const LOOK_EVERY_MS = 30_000;
+/** What could not be done at its time is not tried without end. */
+const PAUSE_MS = 500;
 
 export interface Alarm {
   /** The next time is another one. */
@@ -10,15 +12,15 @@ export interface Alarm {
 /** Calls `onTime` at the next time, and often enough in between to find one that has passed unheard. */
 export function startAlarm({ nextTime, onTime }: { nextTime(): number | undefined; onTime(): void }): Alarm {
   let timer: NodeJS.Timeout | undefined;
-  const reset = () => {
+  const wait = (atLeastMs: number) => {
     clearTimeout(timer);
     const left = (nextTime() ?? Number.POSITIVE_INFINITY) - Date.now();
-    timer = setTimeout(ring, Math.min(Math.max(left, 0), LOOK_EVERY_MS));
+    timer = setTimeout(ring, Math.min(Math.max(left, atLeastMs), LOOK_EVERY_MS));
   };
   const ring = () => {
     onTime();
-    reset();
+    wait(PAUSE_MS);
   };
   ring();
-  return { reset, stop: () => clearTimeout(timer) };
+  return { reset: () => wait(0), stop: () => clearTimeout(timer) };
 }

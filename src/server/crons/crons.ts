@@ -139,7 +139,8 @@ export function createCrons(options: CronsOptions) {
 
     pause(id: string): CronJob {
       const job = existing(id);
-      return job.status === "active" ? change(job, { status: "paused", nextRunAt: null }) : toCronJob(job);
+      if (job.status !== "active") return toCronJob(job);
+      return change(job, { status: "paused", consecutiveFailures: 0, nextRunAt: null });
     },
 
     /** What has made it fail is taken for mended. */
@@ -156,6 +157,9 @@ export function createCrons(options: CronsOptions) {
         throw new ServiceFailure(409, "This task is running already.", { code: "cron_running" });
       return { conversationId: runs.beginNow(job) };
     },
+
+    /** Should the user add it again, it is known by its folder. */
+    noteProjectDeleted: ({ id, path }: Pick<Workspace, "id" | "path">) => store.leaveProject(id, path),
 
     runs: (id: string): CronRun[] => store.runs(existing(id).number),
 

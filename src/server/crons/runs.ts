@@ -41,8 +41,12 @@ export function createCronRuns({
   /** Writes down which times have come, and which is the next. */
   function noteTimes(now: number): void {
     for (const job of store.whoseTimeHasCome(now)) {
-      const hasPassed = store.inOneStep(() => noteTime(job, now));
-      if (hasPassed) onEvent("run_finished", { cronId: job.id });
+      try {
+        const hasPassed = store.inOneStep(() => noteTime(job, now));
+        if (hasPassed) onEvent("run_finished", { cronId: job.id });
+      } catch (error) {
+        log.error({ cron: job.id, error }, "cron.timeNotNoted");
+      }
     }
   }
 
@@ -119,11 +123,13 @@ export function createCronRuns({
     onEvent("run_finished", { cronId: job.id });
   }
 
+  /** Of a task that is paused, failures tell who has paused it. */
   function noteFailure({ number, status, consecutiveFailures }: StoredJob): void {
+    if (status !== "active") return;
     const failures = consecutiveFailures + 1;
     store.update(number, {
       consecutiveFailures: failures,
-      ...(failures >= FAILURES_THAT_PAUSE && status === "active" && { status: "paused", nextRunAt: null }),
+      ...(failures >= FAILURES_THAT_PAUSE && { status: "paused", nextRunAt: null }),
     });
   }
 

@@ -144,7 +144,7 @@ export function createCronStore(database: Database) {
       database.prepare(`UPDATE cron_jobs SET ${changes} WHERE number = @number`).run({ ...values, number });
     },
     remove: (number: number) => void remove.run(number),
-    /** The project is deleted; should the user add it again, it is known by its folder. */
+    /** Notes for the tasks of a project where that was. */
     leaveProject: (workspaceId: string, folder: string) => void leaveProject.run(folder, workspaceId),
 
     /** Undefined when this time has had its run. */

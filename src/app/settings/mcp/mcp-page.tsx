@@ -1,4 +1,4 @@
-import { Plug, Plus, RefreshCw } from "lucide-react";
+import { Clock, Plug, Plus, RefreshCw } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { pluginNamespace } from "#plugin-ui/look-ups.ts";
@@ -10,6 +10,7 @@ import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
 import { Card, ClickableCard, IconTile } from "#ui/card.tsx";
 import { EmptyState } from "#ui/empty-state.tsx";
+import type { IconSource } from "#ui/icon.tsx";
 import { IconButton } from "#ui/icon-button.tsx";
 import { Switch } from "#ui/switch.tsx";
 import { TruncatedText } from "#ui/truncated-text.tsx";
@@ -107,7 +108,10 @@ function BuiltinCard({ server }: { server: BuiltinMcpServer }) {
   );
   return (
     <Card className="flex gap-3 p-3">
-      <ServerIcon transport={transport} dot={<McpStatusDot result={CONNECTED} checking={false} />} />
+      <ServerIcon
+        icon={BUILTIN_MCP_ICONS[name] ?? iconOf(transport)}
+        dot={<McpStatusDot result={CONNECTED} checking={false} />}
+      />
       <div className="flex min-w-0 flex-1 flex-col gap-1">
         <span className="flex min-w-0 items-center gap-2">
           <TruncatedText className="font-medium">{name}</TruncatedText>
@@ -119,6 +123,9 @@ function BuiltinCard({ server }: { server: BuiltinMcpServer }) {
     </Card>
   );
 }
+
+/** Others are shown by how they are reached. */
+const BUILTIN_MCP_ICONS: Record<string, IconSource> = { "orvek-cron": Clock };
 
 /** They run in the service itself. */
 const CONNECTED = { status: "connected" } as const;
@@ -144,7 +151,7 @@ function ServerCard({
     server.transport === "stdio" ? [server.command, ...(server.args ?? [])].join(" ").trim() : server.url;
   return (
     <ClickableCard label={name} onClick={onOpen} className="flex gap-3">
-      <ServerIcon transport={transport} dot={<McpStatusDot result={result} checking={checking} />} />
+      <ServerIcon icon={iconOf(transport)} dot={<McpStatusDot result={result} checking={checking} />} />
       <div className="flex min-w-0 flex-1 flex-col gap-1">
         <div className="flex items-center gap-2">
           <TruncatedText className="min-w-0 flex-1 font-medium">{name}</TruncatedText>
@@ -169,10 +176,12 @@ function ServerCard({
   );
 }
 
-function ServerIcon({ transport, dot }: { transport: string; dot: ReactNode }) {
+const iconOf = (transport: string) => TRANSPORT_ICONS[transport as keyof typeof TRANSPORT_ICONS] ?? Plug;
+
+function ServerIcon({ icon, dot }: { icon: IconSource; dot: ReactNode }) {
   return (
     <span className="relative h-fit shrink-0">
-      <IconTile icon={TRANSPORT_ICONS[transport as keyof typeof TRANSPORT_ICONS] ?? Plug} />
+      <IconTile icon={icon} />
       <span className="-right-1 -bottom-1 absolute grid size-3.5 place-items-center rounded-full bg-card">
         {dot}
       </span>
