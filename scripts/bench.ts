@@ -14,6 +14,7 @@ import { platformPlugIn } from "./bench/platform-plug-in.ts";
 import { platformTools } from "./bench/platform-tools.ts";
 import { plugIns } from "./bench/plug-ins.ts";
 import { previews } from "./bench/previews.ts";
+import { schedules } from "./bench/schedules.ts";
 import { service } from "./bench/service.ts";
 import { windowStart } from "./bench/window-start.ts";
 import { buildProgram } from "./build.ts";
@@ -31,6 +32,7 @@ const BENCHES: Record<string, () => Promise<Figure[]>> = {
   list: longList,
   conversation: longConversation,
   previews,
+  schedules,
   pages: pageChanges,
   files,
   models,

@@ -26,7 +26,7 @@ export function CronCreateCard({ view }: { view: ToolCallView }) {
   return (
     <div className="flex flex-col gap-2">
       <AttachmentCard
-        className="w-48 bg-muted"
+        className="w-fit min-w-48 max-w-full bg-muted"
         icon={Clock}
         name={name || t("verb.create")}
         detail={schedule}
