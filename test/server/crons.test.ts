@@ -111,9 +111,14 @@ test("a single time is made up for within a day, and told when it is too late", 
   const { crons, world, job, jump } = await openCrons("2026-12-01T08:00:00Z");
   const once = { name: "Once", prompt: "Now", agentId: "pi" };
   const at = Date.parse("2026-12-01T09:00:00Z");
+  const { promise, resolve } = Promise.withResolvers<TurnEnd>();
+  world.end = () => promise;
   crons.create({ ...once, trigger: { type: "once", at } });
   await jump("2026-12-02T08:00:00Z");
   expect(world.said).toEqual(["2026-12-02T08:00"]);
+  expect(job()).toMatchObject({ status: "active", running: true });
+  resolve(DONE);
+  await vi.advanceTimersByTimeAsync(0);
   expect(job()).toMatchObject({
     status: "done",
     nextRunAt: null,

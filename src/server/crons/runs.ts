@@ -42,7 +42,11 @@ export function createCronRuns({
   function noteTimes(now: number): void {
     for (const job of store.whoseTimeHasCome(now)) {
       try {
-        const hasPassed = store.inOneStep(() => noteTime(job, now));
+        const hasPassed = store.inOneStep(() => {
+          const isWithoutRun = noteTime(job, now);
+          store.closeSpent();
+          return isWithoutRun;
+        });
         if (hasPassed) onEvent("run_finished", { cronId: job.id });
       } catch (error) {
         log.error({ cron: job.id, error }, "cron.timeNotNoted");
@@ -53,8 +57,7 @@ export function createCronRuns({
   /** Answers whether a time has passed without a run. */
   function noteTime(job: StoredJob, now: number): boolean {
     const { number, trigger, nextRunAt: first } = job;
-    const next = nextTime(trigger, now);
-    store.update(number, { nextRunAt: next, reckonedAt: now, ...(next === null && { status: "done" }) });
+    store.update(number, { nextRunAt: nextTime(trigger, now), reckonedAt: now });
     // The clock was set back, and that was all.
     if (first === null || first > now) return false;
 
@@ -116,6 +119,7 @@ export function createCronRuns({
         store.finish(run.number, status, failure);
         if (status === "completed") store.update(job.number, { consecutiveFailures: 0 });
         if (status === "failed" && !isOurFault) noteFailure(job);
+        store.closeSpent();
       });
     } catch (error) {
       log.error({ cron: job.id, error }, "cron.endNotSaved");
@@ -158,7 +162,11 @@ export function createCronRuns({
     },
 
     /** Those that were going on when the last run of the program broke off. */
-    endBroken: () => store.finishBroken(outcomeOf(SERVICE_STOPPED).failure as FailureWords),
+    endBroken: () =>
+      store.inOneStep(() => {
+        store.finishBroken(outcomeOf(SERVICE_STOPPED).failure as FailureWords);
+        store.closeSpent();
+      }),
   };
 }
 

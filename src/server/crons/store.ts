@@ -78,6 +78,11 @@ export function createCronStore(database: Database) {
        (id, name, prompt, schedule, agent_id, workspace_id, folder, created_by, next_run_at, reckoned_at)
      VALUES (@id, @name, @prompt, @trigger, @agentId, @workspaceId, @folder, @createdBy, @nextRunAt, @reckonedAt)`,
   );
+  const closeSpent = database.prepare(
+    `UPDATE cron_jobs SET status = 'done'
+     WHERE next_run_at IS NULL AND status = 'active' AND NOT EXISTS
+       (SELECT 1 FROM cron_runs WHERE job = cron_jobs.number AND status IN ('due', 'running'))`,
+  );
   const remove = database.prepare("DELETE FROM cron_jobs WHERE number = ?");
   const leaveProject = database.prepare("UPDATE cron_jobs SET folder = ? WHERE workspace_id = ?");
 
@@ -143,12 +148,17 @@ export function createCronStore(database: Database) {
       const changes = fields.map((field) => `${COLUMNS[field]} = @${field}`).join(", ");
       database.prepare(`UPDATE cron_jobs SET ${changes} WHERE number = @number`).run({ ...values, number });
     },
+    /** Tasks without a time to come are done when nothing of them runs any more. */
+    closeSpent: () => void closeSpent.run(),
     remove: (number: number) => void remove.run(number),
     /** Notes for the tasks of a project where that was. */
     leaveProject: (workspaceId: string, folder: string) => void leaveProject.run(folder, workspaceId),
 
     /** Undefined when this time has had its run. */
-    addRun: (job: number, dueAt: number) => addRun.get(randomUUID(), job, dueAt) as number | undefined,
+    addRun(job: number, dueAt: number): number | undefined {
+      forgetOld.run({ job });
+      return addRun.get(randomUUID(), job, dueAt) as number | undefined;
+    },
     /** Times that had no run. Many in a row make one entry. */
     notePassed(job: number, status: "missed" | "skipped", first: number, last: number): void {
       const latest = latestRun.get(job);
