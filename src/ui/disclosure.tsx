@@ -87,7 +87,7 @@ export function DisclosurePanel({
   return (
     <Collapsible.Panel
       keepMounted={keepMounted}
-      className="h-(--collapsible-panel-height) overflow-hidden transition-[height] duration-200 ease-out data-ending-style:h-0 data-starting-style:h-0 [&[hidden]:not([hidden='until-found'])]:hidden"
+      className="h-(--collapsible-panel-height) overflow-clip transition-[height] duration-200 ease-out data-ending-style:h-0 data-starting-style:h-0 [&[hidden]:not([hidden='until-found'])]:hidden"
     >
       <div className={className}>{children}</div>
     </Collapsible.Panel>
@@ -115,7 +115,7 @@ export function Fold({
         className,
       )}
     >
-      <div className="min-h-0 min-w-0 overflow-hidden">{children}</div>
+      <div className="min-h-0 min-w-0 overflow-clip">{children}</div>
     </div>
   );
 }

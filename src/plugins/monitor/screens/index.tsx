@@ -1,10 +1,10 @@
 import type { TFunction } from "i18next";
-import { CirclePlay, CircleStop, ListChecks, Radar } from "lucide-react";
+import { CirclePlay, CircleStop, Eye, ListChecks } from "lucide-react";
 import { lazy } from "react";
 import { useTranslation } from "react-i18next";
 import type { McpToolPresenter, PluginUi } from "#plugin-ui/plugin-ui.ts";
 import { ToolCallLabel } from "#plugin-ui/tool-call-label.tsx";
-import { contentText, type ToolCallView } from "#transcript/tool-calls/readers.ts";
+import { contentText, isPending, type ToolCallView } from "#transcript/tool-calls/readers.ts";
 import { parseMonitorList, parseMonitorResult } from "./results.ts";
 
 /** They come with the conversation's page; the record is there from the window's first moment. */
@@ -13,8 +13,10 @@ const MonitorListBody = lazy(async () => ({ default: (await import("./bodies.tsx
 
 function MonitorLabel({ view, entry }: { view: ToolCallView; entry: McpToolPresenter }) {
   const { t } = useTranslation("plugin-monitor");
-  const told = view.streaming ? undefined : TELLINGS[entry.tool]?.(contentText(view.content), t);
-  return <ToolCallLabel verb={told ?? t(view.streaming ? entry.labelKey : entry.doneLabelKey)} />;
+  // Also a call that waits for the user's word isn't over.
+  const isOver = !view.streaming && !isPending(view);
+  const told = isOver ? TELLINGS[entry.tool]?.(contentText(view.content), t) : undefined;
+  return <ToolCallLabel verb={told ?? t(isOver ? entry.doneLabelKey : entry.labelKey)} />;
 }
 
 type Translate = TFunction<"plugin-monitor">;
@@ -60,7 +62,7 @@ const MONITOR_TOOL_PRESENTERS: McpToolPresenter[] = [
   {
     ...SHARED,
     tool: "monitor_wait",
-    Icon: Radar,
+    Icon: Eye,
     sniffFields: ["command", "done_pattern"],
     ...labelKeys("waiting", "finished"),
   },
@@ -68,7 +70,7 @@ const MONITOR_TOOL_PRESENTERS: McpToolPresenter[] = [
   {
     ...SHARED,
     tool: "monitor_status",
-    Icon: Radar,
+    Icon: Eye,
     sniffFields: ["monitor_id"],
     ...labelKeys("checking", "finished"),
   },
