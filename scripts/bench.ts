@@ -16,6 +16,7 @@ import { plugIns } from "./bench/plug-ins.ts";
 import { previews } from "./bench/previews.ts";
 import { schedules } from "./bench/schedules.ts";
 import { service } from "./bench/service.ts";
+import { watchedCommands } from "./bench/watched-commands.ts";
 import { windowStart } from "./bench/window-start.ts";
 import { buildProgram } from "./build.ts";
 import { startVirtualDisplay } from "./virtual-display.ts";
@@ -29,6 +30,7 @@ const BENCHES: Record<string, () => Promise<Figure[]>> = {
   "platform-tools": platformTools,
   "platform-plug-in": platformPlugIn,
   "plug-ins": plugIns,
+  watched: watchedCommands,
   list: longList,
   conversation: longConversation,
   previews,

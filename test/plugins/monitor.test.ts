@@ -71,6 +71,17 @@ test.each<[string, string, Partial<MonitorParams>, object]>([
     { state: "done", matched: "line 1\nline 2", polls: 2 },
   ],
   [
+    "prints more than anybody reads",
+    "printf begun; yes | head -n 99999; echo DONE",
+    {},
+    {
+      state: "done",
+      total_lines: 100_000,
+      dropped_lines: 98_000,
+      new_output: expect.stringMatching(/^…\n?(y\n)+DONE$/),
+    },
+  ],
+  [
     "always crashes",
     "echo out of memory; kill -9 $$",
     {},

@@ -24,8 +24,6 @@ export interface MonitorBounds extends ProbeBounds {
   commandTimeoutMs: number;
   /** Runs in a row without an exit code. */
   maxConsecutiveFailures: number;
-  /** How much of the output's end the patterns see. */
-  matchWindowChars: number;
   /** Agents write the patterns, and some would search for ever. */
   matchTimeoutMs: number;
   /** How much new output one report holds. */
@@ -72,7 +70,8 @@ export class MonitorEntry {
     this.id = id;
     this.params = params;
     this.#bounds = bounds;
-    this.#window = new LineWindow(bounds.scanWindowLines, bounds.maxLineChars);
+    const { scanWindowLines, maxLineChars, matchWindowChars } = bounds;
+    this.#window = new LineWindow(scanWindowLines, maxLineChars, matchWindowChars);
     void this.#watch();
   }
 

@@ -33,15 +33,20 @@ function withoutCarriageReturn(line: string): string {
 
 /** The last lines of a text that goes on, each with a number of its own. */
 export class LineWindow {
-  readonly #maxLines: number;
+  readonly maxLines: number;
   readonly #maxLineChars: number;
+  readonly #maxChars: number;
   #lines: string[] = [];
   /** The number of the first line that is still held. */
   #start = 0;
+  /** How many of those held have lost their text. */
+  #forgotten = 0;
 
-  constructor(maxLines: number, maxLineChars = MAX_LINE_CHARS) {
-    this.#maxLines = maxLines;
+  /** With `maxChars`, older lines than so many characters are still held, but empty. */
+  constructor(maxLines: number, maxLineChars = MAX_LINE_CHARS, maxChars = Number.POSITIVE_INFINITY) {
+    this.maxLines = maxLines;
     this.#maxLineChars = maxLineChars;
+    this.#maxChars = maxChars;
   }
 
   /** How many there ever were. */
@@ -54,24 +59,40 @@ export class LineWindow {
   }
 
   push(lines: readonly string[]): void {
-    const kept = lines.slice(-this.#maxLines).map((line) => endOf(line, this.#maxLineChars));
+    const kept = lines.slice(-this.maxLines).map((line) => endOf(line, this.#maxLineChars));
     const all = this.#lines.concat(kept);
     const total = this.totalLines + lines.length;
-    this.#lines = all.length > this.#maxLines ? all.slice(-this.#maxLines) : all;
-    this.#start = total - this.#lines.length;
+    this.#lines = all.length > this.maxLines ? all.slice(-this.maxLines) : all;
+    const evicted = total - this.#lines.length - this.#start;
+    this.#start += evicted;
+    this.#forgotten = Math.max(this.#forgotten - evicted, 0);
+    this.#forgotten = this.#firstWithin(this.#maxChars);
+    this.#lines.fill("", 0, this.#forgotten);
+  }
+
+  /** From where on all lines fit, each with the break before it. */
+  #firstWithin(budget: number): number {
+    let left = budget + 1;
+    let first = this.#lines.length;
+    while (first > this.#forgotten) {
+      left -= (this.#lines[first - 1] ?? "").length + 1;
+      if (left < 0) break;
+      first -= 1;
+    }
+    return first;
+  }
+
+  /** Counts lines that nobody will read, since more than the window holds come after them. */
+  skip(count: number): void {
+    this.#start = this.totalLines + count;
+    this.#lines = [];
+    this.#forgotten = 0;
   }
 
   /** As many whole lines from the end as fit, or the end of the last one. */
   tail(budget: number): string {
     if (budget <= 0) return "";
-    let left = budget;
-    let first = this.#lines.length;
-    while (first > 0) {
-      const length = (this.#lines[first - 1] ?? "").length + (first < this.#lines.length ? 1 : 0);
-      if (length > left) break;
-      left -= length;
-      first -= 1;
-    }
+    const first = this.#firstWithin(budget);
     if (first === this.#lines.length) return (this.#lines.at(-1) ?? "").slice(-budget);
     return this.#lines.slice(first).join("\n");
   }
@@ -88,6 +109,37 @@ export class LineWindow {
       cursor: this.totalLines,
     };
   }
+}
+
+const LINE_BREAK = 10;
+
+/**
+ * Feeds a window from a stream. A program that prints without end sends tens of thousands of lines at a time, and making
+ * all of them would keep the service from everything else.
+ */
+export function pushChunk(chunk: Buffer, splitter: LineSplitter, window: LineWindow): void {
+  const endOfFirst = chunk.indexOf(LINE_BREAK) + 1;
+  const startOfLast = startOfLastLines(chunk, window.maxLines);
+  if (startOfLast <= endOfFirst) {
+    window.push(splitter.push(chunk));
+    return;
+  }
+  // What was unfinished ends with the first line.
+  window.push(splitter.push(chunk.subarray(0, endOfFirst)));
+  window.skip(countLines(chunk, endOfFirst, startOfLast));
+  window.push(splitter.push(chunk.subarray(startOfLast)));
+}
+
+function startOfLastLines(chunk: Buffer, count: number): number {
+  let start = chunk.lastIndexOf(LINE_BREAK);
+  for (let line = 0; line < count && start > 0; line++) start = chunk.lastIndexOf(LINE_BREAK, start - 1);
+  return start + 1;
+}
+
+function countLines(chunk: Buffer, start: number, end: number): number {
+  let count = 0;
+  for (let index = start; index < end; index++) if (chunk[index] === LINE_BREAK) count += 1;
+  return count;
 }
 
 /** The last part counts; a sign shows that there was more. */

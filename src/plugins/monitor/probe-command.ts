@@ -1,9 +1,11 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { LineSplitter, LineWindow } from "./output-lines.ts";
+import { LineSplitter, LineWindow, pushChunk } from "./output-lines.ts";
 
 export interface ProbeBounds {
   scanWindowLines: number;
   maxLineChars: number;
+  /** How much of the output's end the patterns see. Nobody reads the text before it. */
+  matchWindowChars: number;
 }
 
 export interface ProbeResult {
@@ -20,10 +22,10 @@ export function runProbeCommand(
   command: string,
   { cwd, env }: { cwd: string; env?: NodeJS.ProcessEnv | undefined },
   timeoutMs: number,
-  { scanWindowLines, maxLineChars }: ProbeBounds,
+  { scanWindowLines, maxLineChars, matchWindowChars }: ProbeBounds,
   signal: AbortSignal,
 ): Promise<ProbeResult> {
-  const window = new LineWindow(scanWindowLines, maxLineChars);
+  const window = new LineWindow(scanWindowLines, maxLineChars, matchWindowChars);
   const failed = (error: unknown): ProbeResult => {
     if (window.totalLines === 0) window.push([(error as Error).message]);
     return { window, exitCode: null };
@@ -55,7 +57,7 @@ export function runProbeCommand(
 
   const splitters = streams.map((stream) => {
     const splitter = new LineSplitter(maxLineChars);
-    stream.on("data", (chunk: Buffer) => window.push(splitter.push(chunk)));
+    stream.on("data", (chunk: Buffer) => pushChunk(chunk, splitter, window));
     return splitter;
   });
   return new Promise((resolve) => {
