@@ -128,6 +128,41 @@ const CASES: [string, Record<string, unknown>, { line: string; opens: boolean }]
     { line: "Delegating to Explore", opens: false },
   ],
   [
+    "Claude Code has waited for a command",
+    {
+      ...claude("mcp__orvek-monitor__monitor_wait"),
+      content: text('{"state":"done","polls":4,"elapsed_seconds":120}'),
+    },
+    { line: "Monitor done · 4 polls / 120s", opens: true },
+  ],
+  [
+    "OpenCode stops one, which looks like asking for its state",
+    {
+      title: "orvek-monitor_monitor_stop",
+      rawInput: { monitor_id: "7" },
+      content: text('{"monitor_id":"7","state":"stopped","polls":4,"elapsed_seconds":120}'),
+    },
+    { line: "Monitor #7 stopped", opens: true },
+  ],
+  [
+    "Pi lists those that can be read",
+    {
+      title: "orvek_monitor_monitor_list",
+      content: text('{"monitors":[{"state":"done","polls":1,"elapsed_seconds":1},{"state":"paused"}]}'),
+    },
+    { line: "Monitors · 1", opens: true },
+  ],
+  [
+    "an answer that is none",
+    { rawInput: { command: "make", done_pattern: "OK" }, content: text("no more room") },
+    { line: "Monitoring finished", opens: true },
+  ],
+  [
+    "a command that its user hasn't allowed yet",
+    { status: "pending", rawInput: { command: "make", done_pattern: "OK" } },
+    { line: "Monitoring background task…", opens: true },
+  ],
+  [
     "a tool that nobody knows",
     { title: "frobnicate", kind: "other", rawInput: { a: 1 }, content: text("done") },
     { line: "frobnicate", opens: true },
