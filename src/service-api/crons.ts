@@ -27,6 +27,8 @@ export interface CronJob {
   workspaceName: string | null;
   workspacePath: string | null;
   lastRun: CronRun | null;
+  /** Times without a run, until the next run but one. */
+  lastMissed: CronRun | null;
 }
 
 /**

@@ -97,7 +97,7 @@ test("a week of sleep is told, not made up for; what has just passed is", async 
   await jump("2026-12-08T12:00:00Z");
   expect(world.said).toEqual([]);
   const [first, last] = [Date.parse("2026-12-01T09:00:00Z"), Date.parse("2026-12-08T09:00:00Z")];
-  expect(job().lastRun).toMatchObject({ status: "missed", dueAt: first, lastDueAt: last });
+  expect(job().lastMissed).toMatchObject({ status: "missed", dueAt: first, lastDueAt: last });
   await pass("2026-12-09T08:59:00Z");
   await jump("2026-12-09T09:04:00Z");
   expect(world.said).toEqual(["2026-12-09T09:04"]);
@@ -127,7 +127,7 @@ test("a single time is made up for within a day, and told when it is too late", 
   crons.create({ ...once, trigger: { type: "once", at: Date.parse("2026-12-02T09:00:00Z") } });
   await jump("2026-12-04T09:00:00Z");
   expect(world.said).toHaveLength(1);
-  expect(job()).toMatchObject({ status: "done", lastRun: { status: "missed" } });
+  expect(job()).toMatchObject({ status: "done", lastMissed: { status: "missed" } });
 });
 
 test("a clock that is set back and forth neither repeats a time nor loses one", async () => {
@@ -155,7 +155,7 @@ test("while a run goes on the next ones are skipped, and told", async () => {
   const [first, last] = [Date.parse("2026-12-01T09:01:00Z"), Date.parse("2026-12-01T09:03:00Z")];
   expect(job()).toMatchObject({
     running: true,
-    lastRun: { status: "skipped", dueAt: first, lastDueAt: last },
+    lastMissed: { status: "skipped", dueAt: first, lastDueAt: last },
   });
   expect(() => crons.trigger(id)).toThrow("running already");
   resolve(DONE);

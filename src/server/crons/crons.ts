@@ -91,6 +91,7 @@ export function createCrons(options: CronsOptions) {
       workspaceName: project?.name ?? null,
       workspacePath: project?.path ?? job.folder,
       lastRun: store.latestRun(job.number) ?? null,
+      lastMissed: store.latestMissed(job.number) ?? null,
     };
   }
 

@@ -98,8 +98,12 @@ export function createCronStore(database: Database) {
   const notePassed = database.prepare(
     `INSERT OR IGNORE INTO cron_runs (id, job, due_at, last_due_at, status) VALUES (?, ?, ?, ?, ?)`,
   );
-  const latestRun = database.prepare<[number], RunRow & { number: number }>(
-    `SELECT number, ${RUN} FROM cron_runs WHERE job = ? ORDER BY number DESC LIMIT 1`,
+  const latestEntries = database.prepare<[number], RunRow & { number: number }>(
+    `SELECT number, ${RUN} FROM cron_runs WHERE job = ? ORDER BY number DESC LIMIT 2`,
+  );
+  const latestRun = database.prepare<[number], RunRow>(
+    `SELECT ${RUN} FROM cron_runs WHERE job = ? AND status NOT IN ('missed', 'skipped')
+     ORDER BY number DESC LIMIT 1`,
   );
   const prolong = database.prepare("UPDATE cron_runs SET last_due_at = ? WHERE number = ?");
   const runs = database.prepare<[number], RunRow>(
@@ -161,12 +165,13 @@ export function createCronStore(database: Database) {
     },
     /** Times that had no run. Many in a row make one entry. */
     notePassed(job: number, status: "missed" | "skipped", first: number, last: number): void {
-      const latest = latestRun.get(job);
+      const latest = latestEntries.get(job);
       if (latest?.status === status) prolong.run(last, latest.number);
       else notePassed.run(randomUUID(), job, first, last > first ? last : null, status);
       forgetOld.run({ job });
     },
     latestRun: (job: number) => optional(latestRun.get(job), toRun),
+    latestMissed: (job: number) => latestEntries.all(job).map(toRun).find(isPassed),
     runs: (job: number) => runs.all(job).map(toRun),
     isRunning: (job: number) => isRunning.get(job) !== undefined,
 
@@ -177,6 +182,10 @@ export function createCronStore(database: Database) {
       void finish.run(outcome, failure ? JSON.stringify(failure) : null, Date.now(), run),
     finishBroken: (failure: FailureWords) => void finishBroken.run(JSON.stringify(failure), Date.now()),
   };
+}
+
+function isPassed({ status }: CronRun): boolean {
+  return status === "missed" || status === "skipped";
 }
 
 function optional<From, To>(row: From | undefined, read: (row: From) => To): To | undefined {

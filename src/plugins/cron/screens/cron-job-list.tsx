@@ -62,7 +62,8 @@ function CronJobRow({
 }) {
   const { t } = useTranslation("plugin-cron");
   const { pause, resume, trigger, remove } = useCronMutations();
-  const { id, name, status, running, consecutiveFailures, workspaceMissing, nextRunAt, lastRun } = job;
+  const { id, name, status, running, consecutiveFailures, workspaceMissing, nextRunAt, lastRun, lastMissed } =
+    job;
   const project = cronWorkspaceLabel(job, t);
 
   async function askToRemove() {
@@ -98,7 +99,8 @@ function CronJobRow({
         <TruncatedText className="text-muted-foreground text-xs tabular-nums">
           {`${t("nextRun")}: ${formatCronTime(nextRunAt)}${project ? ` · ${project}` : ""}`}
         </TruncatedText>
-        {lastRun && <LastRun run={lastRun} />}
+        {lastRun?.status === "failed" && <Failure run={lastRun} />}
+        {lastMissed && <Missed run={lastMissed} />}
       </div>
       <div className="flex shrink-0 gap-1">
         {status === "active" && (
@@ -124,15 +126,14 @@ function CronJobRow({
   );
 }
 
-/** Only what the user may have to do something about. */
-function LastRun({ run }: { run: CronRun }) {
+function Failure({ run: { error = "", code, values } }: { run: CronRun }) {
   const { t } = useTranslation("plugin-cron");
-  const { status, error = "", code, values, dueAt, lastDueAt } = run;
-  if (status === "failed") {
-    const reason = code ? failureText({ error, code, values }) : providerWords(error);
-    return <p className="text-destructive text-xs wrap-anywhere">{t("lastRun.failed", { reason })}</p>;
-  }
-  if (status !== "missed" && status !== "skipped") return null;
+  const reason = code ? failureText({ error, code, values }) : providerWords(error);
+  return <p className="text-destructive text-xs wrap-anywhere">{t("lastRun.failed", { reason })}</p>;
+}
+
+function Missed({ run: { status, dueAt, lastDueAt } }: { run: CronRun }) {
+  const { t } = useTranslation("plugin-cron");
   const first = formatCronTime(dueAt);
   const times = lastDueAt ? t("lastRun.times", { first, last: formatCronTime(lastDueAt) }) : first;
   return <p className="text-warning text-xs tabular-nums">{t(`lastRun.${status}`, { times })}</p>;
