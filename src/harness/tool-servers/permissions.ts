@@ -41,6 +41,7 @@ const TOOLS_THAT_ASK: OwnTool[] = [
 export const CLAUDE_TOOLS_UNASKED = [
   // It would ask its user whether it may ask him.
   "mcp__orvek-question",
+  "mcp__orvek-cron__cron_list",
   ...["status", "stop", "list"].map((what) => `mcp__orvek-monitor__monitor_${what}`),
 ];
 
