@@ -1,7 +1,13 @@
 /** What a plug-in tells the service about itself. A part that its record lacks is a thing that it doesn't do. */
 import type { Hono } from "hono";
 import type { McpTool } from "#service-api/mcp.ts";
-import type { SkippedSkill } from "#service-api/plugins.ts";
+import type { ModelProtocol } from "#service-api/models.ts";
+import type {
+  PluginModelChange,
+  PluginModelService,
+  PluginModelSnapshot,
+  SkippedSkill,
+} from "#service-api/plugins.ts";
 
 /** `Needs` is what the plug-in asks of the service; the service fulfils the needs of all. */
 export interface HarnessPlugin<Needs = unknown> {
@@ -13,6 +19,8 @@ export interface HarnessPlugin<Needs = unknown> {
   /** Tool servers that agents start themselves. */
   buildMcp?(binaryPath: string): StdioMcpServerEntry[];
   agentAssets?: AgentAssetsPart;
+  /** Models for agents that the plug-in finds on its platform. */
+  modelProvider?: PluginModelProvider;
   toolMcp?: ToolServerPart<Needs>;
   /** What the agent has to know before the next prompt. */
   promptContext?(conversation: { conversationId: string; ports: Needs }): string | null;
@@ -51,6 +59,19 @@ export interface PluginRouteContext<Needs> {
   orvekDir: string;
   warn(message: string, detail?: unknown): void;
   hooks: PluginHooks;
+  models: PluginModels;
+}
+
+/** What the plug-in's model provider has found last, as pages may see it. */
+export interface PluginModels {
+  read(): PluginModelSnapshot;
+  /** Whoever asks while a listing is on its way gets its answer. */
+  refresh(): Promise<PluginModelChange>;
+  /** Listens to no listing that was begun for somebody else. */
+  refreshForNewUser(): Promise<PluginModelChange>;
+  setEnabled(serviceId: string, enabled: boolean): Promise<PluginModelChange>;
+  /** Forgets all, with the keys. */
+  purge(): Promise<void>;
 }
 
 /** What a plug-in's routes tell the service. */
@@ -103,6 +124,30 @@ export interface SkillInstallResult {
   written: string[];
   failed: string[];
   skipped: { name: string; reason?: string }[];
+}
+
+export interface PluginModelProvider {
+  listModels(context: {
+    orvekDir: string;
+    warn(message: string, detail?: unknown): void;
+  }): Promise<PluginModelListing>;
+}
+
+/** The keys are translated by the pages. The owner is whose services these are. */
+export type PluginModelListing =
+  | {
+      status: "complete";
+      ownerKey: string;
+      /** The places that were asked, and whether they have told all. */
+      scopes: { id: string; complete: boolean }[];
+      services: FoundModelService[];
+    }
+  | { status: "unsupported"; ownerKey?: string; reasonKey: string }
+  | { status: "failed"; ownerKey: string; errorKey: string };
+
+export interface FoundModelService extends Omit<PluginModelService, "enabled"> {
+  protocol: ModelProtocol;
+  apiKey: string;
 }
 
 /** Tools for agents that run inside the service. */

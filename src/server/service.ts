@@ -47,9 +47,11 @@ import { createKeptSettings, type KeptSettings } from "./kept-settings/kept-sett
 import { createSettingsCopy } from "./kept-settings/store.ts";
 import { createSwitchStore } from "./kept-settings/switches.ts";
 import { createModels } from "./models/models.ts";
+import { withPluginProviders } from "./models/plugin-providers.ts";
 import { modelRoutes } from "./models/routes.ts";
 import { createModelStore } from "./models/store.ts";
 import { hostedPlugins } from "./plugins/catalogue.ts";
+import { createModelSnapshots } from "./plugins/model-snapshots.ts";
 import { createPluginHost } from "./plugins/plugin-host.ts";
 import { createPlugins } from "./plugins/plugins.ts";
 import { createPluginPorts } from "./plugins/ports.ts";
@@ -177,7 +179,7 @@ function createParts({
   const harnesses = createHarnessRegistry(ALL_AGENT_HARNESSES);
 
   const agentEnvironment = (): AgentEnvironment => ({
-    models: stores.models.read(),
+    models: withPluginProviders(stores.models.read(), pluginModels.providers()),
     plugins: plugins.active(),
     skills: skills.placed(),
     specialists: specialists.placed(),
@@ -274,9 +276,18 @@ function createParts({
     const ofPlugins = plugins.active().map(({ variables }) => variables);
     return agentVariables(process.env, {}, ofPlugins, programsFolder, origin());
   };
+  const pluginModels = createModelSnapshots({
+    plugins: hostedPlugins,
+    orvekDir,
+    isActive: (pluginId) => plugins.active().some(({ id }) => id === pluginId),
+    changeEnvironment,
+    chosenModels: (prefix) => conversationStore.chosenValues(prefix),
+    log,
+  });
   const pluginHost = createPluginHost({
     catalogue: hostedPlugins,
     plugins,
+    modelsOf: pluginModels.of,
     ports: createPluginPorts({
       live,
       folderOf: (id) => conversationStore.find(id)?.folder,
@@ -389,7 +400,7 @@ function createParts({
     channel,
     conversations,
     workspaces,
-    models: createModels({ store: stores.models, changeEnvironment }),
+    models: createModels({ store: stores.models, plugins: pluginModels, changeEnvironment }),
     git: createGit((path) => Boolean(conversations.findByFolder(path) ?? workspaces.findByFolder(path))),
     account: createLocalAccount(() => organisationUrl(stores.kept, settings)),
   };

@@ -59,3 +59,6 @@ export interface PluginModelSnapshot {
   partialScopes?: { incomplete: number; total: number };
   services: PluginModelService[];
 }
+
+/** Agents at work hear of a change in a plug-in's models when their turns are over. */
+export type PluginModelChange = PluginModelSnapshot & { busyAgents: string[] };

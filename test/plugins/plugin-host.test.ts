@@ -7,6 +7,7 @@ import { builtinHttpMcpEntry } from "#harness/tool-servers/entry.ts";
 import type { HarnessPlugin, PluginAuthStatus } from "#harness-contract/plugins.ts";
 import { answerFailures } from "#server/http/failures.ts";
 import { listen } from "#server/http/listener.ts";
+import { createModelSnapshots } from "#server/plugins/model-snapshots.ts";
 import { createPluginHost } from "#server/plugins/plugin-host.ts";
 import { createPlugins } from "#server/plugins/plugins.ts";
 import { createPluginStore } from "#server/plugins/store.ts";
@@ -33,9 +34,21 @@ function openHost(catalogue: HarnessPlugin[], orvekDir = scratchFolder()) {
     onChanged,
     log,
   });
+  const models = createModelSnapshots({
+    plugins: catalogue,
+    orvekDir,
+    isActive: (id) => plugins.active().some((plugin) => plugin.id === id),
+    async changeEnvironment(change) {
+      change();
+      return { busy: [] };
+    },
+    chosenModels: () => [],
+    log,
+  });
   const host = createPluginHost({
     catalogue,
     plugins,
+    modelsOf: models.of,
     ports: {},
     orvekDir,
     origin: () => "http://service",

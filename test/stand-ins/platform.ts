@@ -23,11 +23,13 @@ import { createServer as createHttpsServer } from "node:https";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
+import { pipeline } from "node:stream/promises";
 import { setTimeout } from "node:timers/promises";
 import { parseArgs } from "node:util";
 import { ALL_CLOUD_OPERATIONS, type CloudRow } from "#vantrel-sdk/operations/cloud.ts";
 import { PRIVATE_V2_SERVICE_OPERATIONS } from "#vantrel-sdk/operations/private.ts";
 import { PLATFORM_INFO_PATH } from "#vantrel-sdk/operations/vocabulary.ts";
+import { startModel } from "./model.ts";
 import { type AccountOptions, Accounts, approvalPage } from "./platform/accounts.ts";
 import { CLOUD_ANSWERS } from "./platform/cloud.ts";
 import { fillForPeople } from "./platform/demo.ts";
@@ -47,6 +49,8 @@ export interface PlatformOptions extends Partial<AccountOptions> {
   privatePort?: number;
   /** What users may choose from, where it shouldn't be the usual. */
   world?: Partial<World>;
+  /** Of a model provider that answers for every running serving. */
+  modelUrl?: string;
   /** Encrypted, with a certificate that nobody trusts. */
   https?: boolean;
 }
@@ -152,11 +156,21 @@ export async function startPlatform(options: PlatformOptions = {}): Promise<Stan
       return send(200, {});
     }
     if (url.pathname === "/discovery") return serveDiscovery(request, response, send, withheld);
-    const servingId = /^\/models\/([^/]+)\/v1\/models$/.exec(url.pathname)?.[1];
+    const [, servingId, modelCall = ""] = /^\/models\/([^/]+)(\/v1\/.+)$/.exec(url.pathname) ?? [];
     if (servingId) {
       const serving = records.get("serving", servingId);
+      const isKnown = records.all("key").some(({ value }) => headers.authorization === `Bearer ${value}`);
+      if (!isKnown) return send(401, { error: { message: "API Key 无效" } });
       if (serving?.status !== "RUNNING") return send(503, { error: { message: "模型未在运行" } });
-      return send(200, { object: "list", data: [{ id: serving.name, object: "model" }] });
+      if (modelCall === "/v1/models")
+        return send(200, { object: "list", data: [{ id: serving.name, object: "model" }] });
+      const answer = await fetch(`${options.modelUrl}${modelCall}`, {
+        method,
+        headers: { authorization: headers.authorization ?? "" },
+        body: raw,
+      });
+      response.writeHead(answer.status, { "content-type": answer.headers.get("content-type") ?? "" });
+      return void (await pipeline(answer.body ?? [], response));
     }
     const inRunner = /^\/runner\/[^/]+\/(.+)$/.exec(url.pathname)?.[1];
     if (inRunner) return serveRunner(runner, method, inRunner, fields, send);
@@ -399,6 +413,7 @@ if (import.meta.main) {
     },
   });
   const { cloudUrl, privateUrl, records } = await startPlatform({
+    modelUrl: values.demo ? (await startModel()).url : undefined,
     stateMs: values.demo ? 2000 : 0,
     cloudPort: Number(values["cloud-port"] ?? 0),
     privatePort: Number(values["private-port"] ?? 0),

@@ -34,3 +34,8 @@ export function platformFailure(cause: unknown): ServiceFailure {
 export class NotAuthorized extends Error {
   override name = "NotAuthorized";
 }
+
+/** Nothing is wrong but that the user has to sign in. */
+export function isSignInMissing(error: unknown): boolean {
+  return ["AUTHENTICATION_REQUIRED", "RELOGIN_REQUIRED"].includes(codeOf(error) ?? "");
+}

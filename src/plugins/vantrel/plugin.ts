@@ -26,6 +26,14 @@ export const vantrelPlugin: HarnessPlugin<VantrelNeeds> = {
     },
     routes: (context) => vantrelRoutes(context, signIn),
   },
+  modelProvider: {
+    async listModels({ warn }) {
+      const { credentials } = await signIn.stored();
+      if (!credentials) return { status: "unsupported", reasonKey: "pluginModels.reason.unauthorized" };
+      const { listVantrelModels } = await import("./models.ts");
+      return listVantrelModels(credentials, warn);
+    },
+  },
   toolMcp: vantrelToolServer(signIn),
   agentAssets: {
     fingerprint: () => `vantrel-sdk@${VANTREL_SDK_VERSION}+skills@${packagedAssetsFingerprint(ID)}`,

@@ -4,17 +4,20 @@ import type { PluginRouteApp, PluginRouteContext } from "#harness-contract/plugi
 import { codeOf, messageOf } from "#vantrel-sdk/core/errors.ts";
 import { isHttpAddress } from "#vantrel-sdk/core/values.ts";
 import { VANTREL_SDK_VERSION } from "#vantrel-sdk/operations/vocabulary.ts";
-import { NotAuthorized, platformFailure } from "./failures.ts";
+import { isSignInMissing, NotAuthorized, platformFailure } from "./failures.ts";
 import type { BundleInstalled, InstallStatus } from "./records.ts";
 import { writeActiveEdition } from "./sign-in/active-edition.ts";
 import type { VantrelSignIn } from "./sign-in/sign-in.ts";
 import { createUserNames } from "./sign-in/signed-in-user.ts";
 
-type RouteContext = Pick<PluginRouteContext<unknown>, "bundleInstalled" | "orvekDir" | "warn" | "hooks">;
+type RouteContext = Pick<
+  PluginRouteContext<unknown>,
+  "bundleInstalled" | "orvekDir" | "warn" | "hooks" | "models"
+>;
 
 /** How the platform's pages learn of the sign-in, change it, and reach the platform. */
 export function vantrelRoutes(
-  { bundleInstalled, orvekDir, warn, hooks }: RouteContext,
+  { bundleInstalled, orvekDir, warn, hooks, models }: RouteContext,
   signIn: VantrelSignIn,
 ): PluginRouteApp {
   const nameOf = createUserNames();
@@ -34,13 +37,20 @@ export function vantrelRoutes(
     await attempt("active edition", () =>
       writeActiveEdition(orvekDir, found.authorized ? found.credentials?.edition : undefined),
     );
+    if (!found.credentials && models.read().services.length > 0) await attempt("models", models.purge);
     return found;
   }
 
   const stopFollowing = signIn.onChange(async (isIn) => {
     await stored();
-    if (isIn) await attempt("onAuthorized hook", hooks.onAuthorized);
-    else await attempt("onAuthObserved hook", () => hooks.onAuthObserved(false));
+    if (isIn) {
+      await attempt("onAuthorized hook", hooks.onAuthorized);
+      // Nobody waits for all servings of all workspaces.
+      void attempt("models", models.refreshForNewUser);
+    } else {
+      await attempt("onAuthObserved hook", () => hooks.onAuthObserved(false));
+      await attempt("models", models.purge);
+    }
   });
   void attempt("active edition", stored);
 
@@ -69,6 +79,14 @@ export function vantrelRoutes(
       if (!ok) throw new ServiceFailure(502, "技能安装失败", { code: "BUNDLE_INSTALL_FAILED" });
       return c.json({ ok, skipped } satisfies BundleInstalled);
     })
+    .get("/models", (c) => c.json(models.read()))
+    .post("/models/refresh", async (c) => c.json(await models.refresh()))
+    .put("/models/:serviceId/enabled", async (c) => {
+      const { enabled } = Object(await c.req.json().catch(() => ({})));
+      if (typeof enabled === "boolean")
+        return c.json(await models.setEnabled(c.req.param("serviceId"), enabled));
+      throw new ServiceFailure(400, "enabled 必须是布尔值", { code: "INVALID_PARAMETER" });
+    })
     .all("/proxy/*", async (c) => (await import("./proxy.ts")).passToPlatform(c))
     .onError((error, c) => {
       if (error instanceof ServiceFailure) throw error;
@@ -82,10 +100,6 @@ export function vantrelRoutes(
       throw platformFailure(error);
     });
   return { app, dispose: stopFollowing };
-}
-
-function isSignInMissing(error: unknown): boolean {
-  return ["AUTHENTICATION_REQUIRED", "RELOGIN_REQUIRED"].includes(codeOf(error) ?? "");
 }
 
 async function readBackendBaseUrl(c: Context): Promise<string> {

@@ -62,6 +62,11 @@ export function createConversationStore(database: Database) {
        (id, name, workspace_id, folder, extra, created_at, updated_at, chosen_options)
      VALUES (@id, @name, @workspaceId, @folder, @extra, @createdAt, @createdAt, @chosenOptions)`,
   );
+  const chosenOptions = database
+    .prepare<[string], string>(
+      "SELECT DISTINCT chosen_options FROM conversations WHERE instr(chosen_options, ?) > 0",
+    )
+    .pluck();
   const rename = database.prepare("UPDATE conversations SET name = ?, named_by_user = ? WHERE number = ?");
   const isNamedByUser = database
     .prepare<[number], number>("SELECT named_by_user FROM conversations WHERE number = ?")
@@ -145,6 +150,15 @@ export function createConversationStore(database: Database) {
         return byNumber.get(number) as StoredConversation;
       },
     ),
+
+    /** What conversations have been set to that begins so. */
+    chosenValues(prefix: string): string[] {
+      const values = chosenOptions
+        .all(prefix)
+        .flatMap((options) => Object.values<unknown>(JSON.parse(options)))
+        .filter((value) => typeof value === "string");
+      return [...new Set(values.filter((value) => value.startsWith(prefix)))];
+    },
 
     rename: database.transaction((number: number, name: string, byUser: boolean) => {
       rename.run(name, Number(byUser), number);

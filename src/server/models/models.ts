@@ -7,7 +7,9 @@ import type {
   ModelProvider,
   ModelSettings,
   ModelSlotRef,
+  StaleModel,
 } from "#service-api/models.ts";
+import { withPluginProviders } from "./plugin-providers.ts";
 import type { ModelStore } from "./store.ts";
 
 export type Models = ReturnType<typeof createModels>;
@@ -20,12 +22,14 @@ const ROLES = ["opus", "sonnet", "haiku", "reasoning"] as const;
 
 export interface ModelsOptions {
   store: ModelStore;
+  /** Models that plug-ins bring, and those that they brought once and conversations still want. */
+  plugins: { providers(): ModelProvider[]; staleModels(): StaleModel[] };
   /** Makes a change that agents must hear of, and names those that hear of it only after their turn. */
   changeEnvironment(change: () => void): Promise<{ busy: string[] }>;
 }
 
 /** The user's model providers, and which of their models are used for what. */
-export function createModels({ store, changeEnvironment }: ModelsOptions) {
+export function createModels({ store, plugins, changeEnvironment }: ModelsOptions) {
   async function change(edit: (settings: ModelSettings) => void): Promise<{ busyAgents: string[] }> {
     const before = store.read();
     const settings = structuredClone(before);
@@ -41,12 +45,12 @@ export function createModels({ store, changeEnvironment }: ModelsOptions) {
 
     /** As agents get them. */
     effective(): EffectiveModels {
-      const { enabled, providers } = store.read();
+      const { enabled, providers } = withPluginProviders(store.read(), plugins.providers());
       const used = Object.values(providers).map((provider) => [provider.id, withUsedOptions(provider)]);
       return {
         enabled,
         providers: Object.fromEntries(used),
-        staleModels: [],
+        staleModels: plugins.staleModels(),
         damagedFile: store.damagedFile(),
       };
     },

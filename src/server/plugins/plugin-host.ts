@@ -3,7 +3,7 @@ import type { HttpBindings } from "@hono/node-server";
 import { Hono } from "hono";
 import { CONVERSATION_HEADER, pluginsMcpMountPath } from "#harness/tool-servers/entry.ts";
 import { ServiceFailure } from "#harness-contract/failures.ts";
-import type { HarnessPlugin, StdioMcpServerEntry } from "#harness-contract/plugins.ts";
+import type { HarnessPlugin, PluginModels, StdioMcpServerEntry } from "#harness-contract/plugins.ts";
 import type { BuiltinMcpServer } from "#service-api/mcp.ts";
 import type { ToolServer } from "../agents/port.ts";
 import type { ToolServerRequest } from "../agents/runner.ts";
@@ -13,6 +13,7 @@ import type { Plugins } from "./plugins.ts";
 export interface PluginHostOptions<Ports> {
   catalogue: readonly HarnessPlugin<Ports>[];
   plugins: Pick<Plugins, "active" | "binaryPath" | "bundleInstalled" | "hooksOf">;
+  modelsOf(pluginId: string): PluginModels;
   ports: Ports;
   orvekDir: string;
   /** The service's address as agents reach it. */
@@ -30,6 +31,7 @@ export type PluginHost = ReturnType<typeof createPluginHost>;
 export function createPluginHost<Ports>({
   catalogue,
   plugins,
+  modelsOf,
   ports,
   orvekDir,
   origin,
@@ -74,6 +76,7 @@ export function createPluginHost<Ports>({
       bundleInstalled: async () => plugins.bundleInstalled(id),
       warn: (message, detail) => log.warn({ plugin: id, detail }, message),
       hooks: plugins.hooksOf(id),
+      models: modelsOf(id),
     });
     if (table?.dispose) ends.push(() => table.dispose?.());
     return table?.app ?? new Hono();

@@ -156,12 +156,19 @@ export function createPlugins({
   };
 }
 
-function capabilitiesOf({ id, agentAssets, toolMcp, buildMcp }: HarnessPlugin<never>): PluginCapability[] {
-  const has: Record<Exclude<PluginCapability, "model">, boolean> = {
+function capabilitiesOf({
+  id,
+  agentAssets,
+  toolMcp,
+  buildMcp,
+  modelProvider,
+}: HarnessPlugin<never>): PluginCapability[] {
+  const has: Record<PluginCapability, boolean> = {
     cli: Boolean(PLUGIN_PROGRAMS[id]),
     skill: Boolean(agentAssets),
     specialist: Boolean(agentAssets?.specialists),
     mcp: Boolean(toolMcp ?? buildMcp),
+    model: Boolean(modelProvider),
   };
   return (Object.keys(has) as (keyof typeof has)[]).filter((capability) => has[capability]);
 }

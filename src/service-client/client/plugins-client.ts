@@ -2,13 +2,11 @@ import type {
   InstallStatus,
   PluginEnabled,
   PluginInfo,
+  PluginModelChange,
   PluginModelSnapshot,
   SkippedSkill,
 } from "#service-api/plugins.ts";
 import { createJsonFetcher, jsonBody } from "./json-fetcher.ts";
-
-/** A change of a plug-in's models reaches the agents at work when their turns are over. */
-type PluginModelChange = PluginModelSnapshot & { busyAgents: string[] };
 
 export function createPluginsClient({ baseUrl = "" }: { baseUrl?: string } = {}) {
   const call = createJsonFetcher(baseUrl);

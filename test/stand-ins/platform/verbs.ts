@@ -208,8 +208,10 @@ const SHOWN: Partial<Record<KindName, (row: Row, ask: Ask) => Row>> = {
     ...(row.agent_mcp_ids !== undefined && { mcp_info: idsAs(row.agent_mcp_ids, "mcp_id") }),
     ...(row.agent_skill_ids !== undefined && { skill_info: idsAs(row.agent_skill_ids, "skill_id") }),
   }),
-  serving: (row, { origin }) => ({
+  serving: (row, { origin, world }) => ({
+    inference_serving_type: "CUSTOM",
     ...row,
+    project: world.projects.find(({ project_id: id }) => id === row.project_id),
     extra_info: {
       service: `${origin}/models/${row.inference_serving_id}/v1`,
       available_replicas: row.replicas ?? 1,
