@@ -1,6 +1,6 @@
 /** An agent leaves a long wait to the service, and learns exactly once how it has ended. */
 
-import { readFileSync } from "node:fs";
+import { spawnSync } from "node:child_process";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
@@ -196,26 +196,33 @@ test("twenty run at once; each is known to its own conversation, and for a while
 /** Leaves a process behind that no group holds. */
 const CLINGING = { command: "setsid sleep 1000 > /dev/null 2>&1 & sleep 1000", done_pattern: "DONE" };
 
-async function watchSomething(service: TestService) {
+async function watchSomething(service: TestService, tool = "monitor_start") {
   const { say, address } = await openConversation(service, "stand-in");
   const call = (tool: string, input: object) => say(`tool orvek-monitor ${tool} ${JSON.stringify(input)}`);
   const sleepers = () =>
     new ProcessFamily(join(service.home, ".orvek"))
       .members()
-      .filter(({ pid }) => readFileSync(`/proc/${pid}/cmdline`, "utf8").startsWith("sleep"));
-  await call("monitor_start", CLINGING);
+      .filter(({ pid }) => spawnSync("ps", ["-o", "comm=", String(pid)]).stdout.includes("sleep"));
+  const started = call(tool, CLINGING);
   await vi.waitUntil(() => sleepers().length === 2);
-  return { call, sleepers, address };
+  // The other way the agent waits until somebody ends that.
+  if (tool === "monitor_start") await started;
+  return { call, sleepers, address, started };
 }
 
-test("nothing that a watched command has started outlives it, its conversation or the service", async () => {
+test("nothing that a watched command has started outlives it, its turn, its conversation or the service", async () => {
   let service = await startService();
   const { call, sleepers } = await watchSomething(service);
   expect(await call("monitor_stop", { monitor_id: "1" })).toContain('"state":"stopped"');
   await vi.waitUntil(() => sleepers().length === 0);
 
-  const { address } = await watchSomething(service);
-  await service.call("DELETE", address);
+  const { address, started } = await watchSomething(service, "monitor_wait");
+  await service.call("POST", `${address}/cancel`);
+  await started;
+  await vi.waitUntil(() => sleepers().length === 0);
+
+  const deleted = await watchSomething(service);
+  await service.call("DELETE", deleted.address);
   await vi.waitUntil(() => sleepers().length === 0);
 
   await watchSomething(service);
