@@ -5,7 +5,7 @@ import { createStatelessMcpApp } from "#harness/tool-servers/stateless.ts";
 import type { HarnessPlugin } from "#harness-contract/plugins.ts";
 import { MONITORS } from "./monitor-registry.ts";
 import type { MonitorNeeds } from "./needs.ts";
-import { createMonitorServer, MAX_WAIT_SECONDS } from "./tool-server.ts";
+import { createMonitorServer, MAX_WAIT_SECONDS, MONITOR_MCP_TOOLS } from "./tool-server.ts";
 
 const NAME = "orvek-monitor";
 const SEGMENT = "monitor";
@@ -20,6 +20,7 @@ export const monitorPlugin: HarnessPlugin<MonitorNeeds> = {
   toolMcp: {
     name: NAME,
     mountSegment: SEGMENT,
+    tools: MONITOR_MCP_TOOLS,
     createRoute({ monitor: port }) {
       if (!port) throw new Error("monitor tool MCP requires ports.monitor (MonitorRuntimePort)");
       return createStatelessMcpApp("/mcp", (request) =>

@@ -38,6 +38,36 @@ const check = {
   interval_seconds: z.number().min(1).max(3600).default(30).describe("Pause between two runs"),
 };
 
+const TOOLS = {
+  monitor_wait: {
+    description: WAIT_DESCRIPTION,
+    inputSchema: {
+      ...check,
+      wait_cap_seconds: waitSeconds.default(50).describe("The longest wait for the answer"),
+    },
+  },
+  monitor_start: { description: START_DESCRIPTION, inputSchema: check },
+  monitor_status: {
+    description: STATUS_DESCRIPTION,
+    inputSchema: { monitor_id: monitorId, wait_seconds: waitSeconds.default(0) },
+    annotations: LOOKS,
+  },
+  monitor_stop: {
+    description: "Stop a monitor and end its command with everything that it has started.",
+    inputSchema: { monitor_id: monitorId },
+    annotations: ENDS,
+  },
+  monitor_list: {
+    description: "List the monitors of this conversation, without their output.",
+    annotations: LOOKS,
+  },
+};
+
+export const MONITOR_MCP_TOOLS = Object.entries(TOOLS).map(([name, { description }]) => ({
+  name,
+  description,
+}));
+
 export interface Caller {
   conversationId: string;
   /** Where the agent gives up sooner than it asks to wait. */
@@ -71,13 +101,7 @@ export function createMonitorServer(port: MonitorRuntimePort, { conversationId, 
 
   server.registerTool(
     "monitor_wait",
-    {
-      description: WAIT_DESCRIPTION,
-      inputSchema: {
-        ...check,
-        wait_cap_seconds: waitSeconds.default(50).describe("The longest wait for the answer"),
-      },
-    },
+    TOOLS.monitor_wait,
     async ({ wait_cap_seconds, ...input }, { signal }) => {
       const { monitor_id } = start(input);
       await waitFor(monitor_id, wait_cap_seconds, signal);
@@ -86,36 +110,20 @@ export function createMonitorServer(port: MonitorRuntimePort, { conversationId, 
       return answer(MONITORS.snapshot(monitor_id, conversationId));
     },
   );
-  server.registerTool(
-    "monitor_start",
-    { description: START_DESCRIPTION, inputSchema: check },
-    async (input) => answer(start(input)),
-  );
+  server.registerTool("monitor_start", TOOLS.monitor_start, async (input) => answer(start(input)));
   server.registerTool(
     "monitor_status",
-    {
-      description: STATUS_DESCRIPTION,
-      inputSchema: { monitor_id: monitorId, wait_seconds: waitSeconds.default(0) },
-      annotations: LOOKS,
-    },
+    TOOLS.monitor_status,
     async ({ monitor_id, wait_seconds }, { signal }) => {
       await waitFor(monitor_id, wait_seconds, signal);
       return answer(MONITORS.snapshot(monitor_id, conversationId, { advanceCursor: !signal.aborted }));
     },
   );
-  server.registerTool(
-    "monitor_stop",
-    {
-      description: "Stop a monitor and end its command with everything that it has started.",
-      inputSchema: { monitor_id: monitorId },
-      annotations: ENDS,
-    },
-    async ({ monitor_id }) => answer(MONITORS.stop(monitor_id, conversationId)),
+  server.registerTool("monitor_stop", TOOLS.monitor_stop, async ({ monitor_id }) =>
+    answer(MONITORS.stop(monitor_id, conversationId)),
   );
-  server.registerTool(
-    "monitor_list",
-    { description: "List the monitors of this conversation, without their output.", annotations: LOOKS },
-    async () => answer({ monitors: MONITORS.list(conversationId) }),
+  server.registerTool("monitor_list", TOOLS.monitor_list, async () =>
+    answer({ monitors: MONITORS.list(conversationId) }),
   );
   return server;
 }
