@@ -38,7 +38,7 @@ export async function watchedCommands(): Promise<Figure[]> {
     const during = `during ${MONITORS} watched commands`;
     return [
       { what: `Other calls (p95) ${during}`, measured: percentile(calls, 95), limit: 50, unit: "ms" },
-      { what: `The service's memory ${during}`, measured: memory, limit: 1000, unit: "MB" },
+      { what: `The service's memory ${during}`, measured: memory, limit: 500, unit: "MB" },
     ];
   } finally {
     await service.stop();

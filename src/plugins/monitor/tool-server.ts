@@ -4,8 +4,8 @@ import { z } from "zod";
 import { MONITORS } from "./monitor-registry.ts";
 import type { MonitorRuntimePort } from "./needs.ts";
 
-/** How long one call may wait. Agents see all the while that it is alive. */
-export const MAX_WAIT_SECONDS = 3600;
+/** How long one call may wait: a night. Agents see all the while that it is alive. */
+export const MAX_WAIT_SECONDS = 12 * 3600;
 
 const START_DESCRIPTION =
   "Start a background monitor and return immediately — the polling loop lives on the server, so this call does NOT block and is not bound by your tool-call timeout. Use this for tasks longer than a minute (builds, deploys, training runs); use monitor_wait for short waits where one blocking call is cheaper. Runs <command> in a shell every interval_seconds and matches its combined stdout+stderr against fail_pattern then done_pattern. Returns a monitor_id — poll it with monitor_status (optionally blocking via wait_seconds) and release it with monitor_stop. Keep patterns simple literal alternations like SUCCEEDED|FAILED — avoid nested quantifiers.";
