@@ -9,7 +9,7 @@ import { placeSearchProgram } from "#harness/search-program.ts";
 import type { AgentDescriptor } from "#harness-contract/agents.ts";
 import type { BuiltinSettings } from "#harness-contract/builtin-settings.ts";
 import { APP_ORIGINS } from "#service-api/origins.ts";
-import { PLUGIN_CHANGED } from "#service-api/plugins.ts";
+import { PLUGIN_CHANGED, PLUGIN_MODELS_CHANGED } from "#service-api/plugins.ts";
 import { createLocalAccount } from "./account/account.ts";
 import { accountRoutes } from "./account/routes.ts";
 import { createAgentRecords } from "./agent-records/agent-records.ts";
@@ -282,6 +282,8 @@ function createParts({
     isActive: (pluginId) => plugins.active().some(({ id }) => id === pluginId),
     changeEnvironment,
     chosenModels: (prefix) => conversationStore.chosenValues(prefix),
+    onChanged: (pluginId) =>
+      events.send("plugin_event", { pluginId, name: PLUGIN_MODELS_CHANGED, payload: {} }),
     log,
   });
   const pluginHost = createPluginHost({

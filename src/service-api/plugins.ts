@@ -3,6 +3,9 @@ export type PluginCapability = "cli" | "skill" | "specialist" | "mcp" | "model";
 /** The event that tells of a change in a plug-in's record. */
 export const PLUGIN_CHANGED = "changed";
 
+/** The event that tells of a change in the models that a plug-in brings. */
+export const PLUGIN_MODELS_CHANGED = "models";
+
 export interface PluginInfo {
   id: string;
   categoryKey: string;

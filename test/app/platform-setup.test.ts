@@ -8,6 +8,8 @@ let platform: StandInPlatform;
 let pages: Pages;
 beforeAll(async () => {
   platform = await startPlatform();
+  platform.records.create("key", { value: "key" }, "user-1");
+  platform.records.create("serving", { name: "corals-7b", workspace_id: "space-main" }, "user-1");
   pages = await openPages({ home: scratchFolder() });
 });
 afterAll(async () => {
@@ -15,7 +17,7 @@ afterAll(async () => {
   await platform?.close();
 });
 
-test("a user is let in by the platform's page, after it was away and has refused once, and leaves again", async () => {
+test("a user is let in by the platform's page, after it was away and has refused once, sees its models and leaves", async () => {
   const page = await pages.open("/plugins");
   const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
   const openDialog = () => page.getByRole("heading", { name: "Vantrel" }).click();
@@ -45,6 +47,14 @@ test("a user is let in by the platform's page, after it was away and has refused
   await press("Done");
   await dialog.waitFor({ state: "hidden" });
   expect(await enabled.isChecked()).toBe(true);
+
+  const settings = await pages.open("/setting/model");
+  await settings.getByRole("tab", { name: "Platform-hosted" }).click();
+  await settings.getByText("1 service in use").waitFor();
+  await settings.getByRole("switch", { name: "corals-7b" }).click();
+  await settings.getByText("0 services in use").waitFor();
+  expect(await seriousFaults(settings, "main")).toEqual([]);
+  await settings.context().close();
 
   await openDialog();
   await press("Disconnect");

@@ -43,6 +43,7 @@ function openHost(catalogue: HarnessPlugin[], orvekDir = scratchFolder()) {
       return { busy: [] };
     },
     chosenModels: () => [],
+    onChanged() {},
     log,
   });
   const host = createPluginHost({

@@ -31,6 +31,7 @@ function open(listModels: () => Promise<PluginModelListing>) {
       return { busy: [] };
     },
     chosenModels: () => [],
+    onChanged() {},
     log,
   });
   return { models: snapshots.of("p"), offered: () => snapshots.providers().map(({ id }) => id) };

@@ -1,9 +1,11 @@
 import { type QueryClient, useQueryClient } from "@tanstack/react-query";
 import { useEffect, useRef } from "react";
+import { pluginModelsQueryKey } from "#plugin-ui/plugin-models.ts";
 import { pluginsQueryKey } from "#plugin-ui/plugins.ts";
 import { type AcpEvent, GLOBAL_EVENT_NAMES, type GlobalEvents } from "#service-api/events.ts";
-import { PLUGIN_CHANGED } from "#service-api/plugins.ts";
+import { PLUGIN_CHANGED, PLUGIN_MODELS_CHANGED } from "#service-api/plugins.ts";
 import { useAcpApiClient } from "#service-client/client-context.ts";
+import { refreshModels } from "#service-client/queries/models.ts";
 import { acpQueryKeys, invalidateConversationLists } from "#service-client/queries/query-keys.ts";
 import { useConversationStatusStore } from "../stores/conversation-status-store.ts";
 import { useServiceConnectionStore } from "../stores/service-connection-store.ts";
@@ -52,8 +54,14 @@ export function applyGlobalEvent(queryClient: QueryClient, { name, payload }: Ac
     invalidateConversationLists(queryClient);
     void queryClient.invalidateQueries({ queryKey: acpQueryKeys.conversation(conversationId) });
   }
-  if (name === GLOBAL_EVENT_NAMES.plugin && (payload as GlobalEvents["plugin_event"]).name === PLUGIN_CHANGED)
-    void queryClient.invalidateQueries({ queryKey: pluginsQueryKey });
+  if (name === GLOBAL_EVENT_NAMES.plugin) {
+    const { pluginId, name: change } = payload as GlobalEvents["plugin_event"];
+    if (change === PLUGIN_CHANGED) void queryClient.invalidateQueries({ queryKey: pluginsQueryKey });
+    if (change === PLUGIN_MODELS_CHANGED) {
+      void queryClient.invalidateQueries({ queryKey: pluginModelsQueryKey(pluginId) });
+      void refreshModels(queryClient);
+    }
+  }
 }
 
 /** At every opening of the stream: nobody knows what happened before it. */

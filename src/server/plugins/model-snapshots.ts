@@ -24,6 +24,8 @@ export interface ModelSnapshotsOptions {
   changeEnvironment(change: () => void): Promise<{ busy: string[] }>;
   /** Those that conversations have been set to, of providers whose ids begin so. */
   chosenModels(idPrefix: string): string[];
+  /** Pages show another list now. */
+  onChanged(pluginId: string): void;
   log: Log;
 }
 
@@ -56,6 +58,7 @@ export function createModelSnapshots({
   isActive,
   changeEnvironment,
   chosenModels,
+  onChanged,
   log,
 }: ModelSnapshotsOptions) {
   const { pluginModelsFile } = orvekPaths(orvekDir);
@@ -79,6 +82,7 @@ export function createModelSnapshots({
       writeOwnedFile(pluginModelsFile(id), JSON.stringify(next));
       known.set(id, next);
     });
+    onChanged(id);
     return { ...toPluginModelSnapshotView(id, read(id)), busyAgents: busy };
   }
 

@@ -1,4 +1,4 @@
-import { useQuery, useQueryClient } from "@tanstack/react-query";
+import { type QueryClient, useQuery, useQueryClient } from "@tanstack/react-query";
 import { useMemo } from "react";
 import type { EffectiveModels, ModelSettings } from "#service-api/models.ts";
 import { useModelsClient } from "../client-context.ts";
@@ -7,6 +7,14 @@ export const MODELS_QUERY_KEY = ["orvek-models"] as const;
 
 const NO_SETTINGS: ModelSettings = { enabled: [], providers: {} };
 const NO_MODELS: EffectiveModels = { enabled: [], providers: {}, staleModels: [] };
+
+/** Done when the screens know of it, so that whoever goes on finds the new state. */
+export function refreshModels(queryClient: QueryClient): Promise<void> {
+  // Agents are slow to say what they offer now, and nobody has to wait for that.
+  for (const family of ["agent-session-info", "session-info"])
+    void queryClient.invalidateQueries({ queryKey: ["acp", family] });
+  return queryClient.invalidateQueries({ queryKey: MODELS_QUERY_KEY });
+}
 
 /** The model providers as agents see them, those of plug-ins included. */
 export function useEffectiveModels() {
@@ -24,14 +32,10 @@ export function useModels() {
   const queryClient = useQueryClient();
   const { data, isLoading } = useQuery({ queryKey: MODELS_QUERY_KEY, queryFn: client.getModels });
   const changes = useMemo(() => {
-    /** Done when the screens know of it, so that whoever goes on finds the new state. */
     function telling<Args extends unknown[], Answer>(change: (...args: Args) => Promise<Answer>) {
       return async (...args: Args): Promise<Answer> => {
         const answer = await change(...args);
-        // Agents are slow to say what they offer now, and nobody has to wait for that.
-        for (const family of ["agent-session-info", "session-info"])
-          void queryClient.invalidateQueries({ queryKey: ["acp", family] });
-        await queryClient.invalidateQueries({ queryKey: MODELS_QUERY_KEY });
+        await refreshModels(queryClient);
         return answer;
       };
     }
