@@ -10,6 +10,8 @@ import { RenderPhaseMarker } from "./boot/render-phase-marker.ts";
 import { pluginUis } from "./plugin-screens.ts";
 import { NotificationSettings } from "./settings/notification-settings.tsx";
 import { subscribeThemeChanges } from "./stores/app-state.ts";
+import { AboutUpdateSection } from "./update/about-update-section.tsx";
+import { UpdateHeaderButton } from "./update/update-header-button.tsx";
 import { createWorkspaceFileSystem } from "./workspace-file-system.ts";
 import "./translations/setup.ts";
 
@@ -36,6 +38,7 @@ export function startApp(place: HTMLElement): void {
 
 function hostProps(): AppRootProps {
   const fs = desktop?.fs;
+  const updater = RELEASE_FEATURES.autoUpdate && desktop?.updater?.isActive ? desktop.updater : undefined;
   const isMac = navigator.userAgent.includes("Macintosh");
   return {
     apiBaseUrl: desktop?.apiBase,
@@ -50,7 +53,9 @@ function hostProps(): AppRootProps {
     directoryPicker: desktop?.selectDirectory && (() => pickDirectory(desktop as DesktopBridge)),
     fileSystemProviderFactory: fs && ((workspace) => createWorkspaceFileSystem(fs, workspace)),
     desktopNotifications: desktop?.notifications,
-    desktopSettings: desktop?.relaunchApp && (desktop as DesktopBridge),
+    desktopSettings: desktop?.relaunchApp && { ...(desktop as DesktopBridge), updater },
+    appHeaderAction: updater && <UpdateHeaderButton />,
+    renderAboutUpdate: updater && ((about) => <AboutUpdateSection {...about} />),
     renderNotificationSettings: () => <NotificationSettings />,
     renderWebPage:
       desktop?.embedWebPage &&
