@@ -13,6 +13,11 @@ export interface BuiltinSettings {
   enterprise: { backendBaseUrl: string };
 }
 
+/** The one message that the host sends to the service: this version has come up, and stays. */
+export interface KeptMessage {
+  type: "kept";
+}
+
 /** The one message that the service sends to the host. */
 export interface ListeningMessage {
   type: "listening";

@@ -71,7 +71,7 @@ export async function initializeApp(
   });
   Promise.all([serverReady, interfaceShown.promise]).then(
     async () => {
-      if (versions) await settleVersion(versions);
+      if (versions) await settleVersion(versions, service);
       updater.start();
     },
     () => undefined,

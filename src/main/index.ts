@@ -59,18 +59,21 @@ if (await shell.app.acquireSingleInstance()) {
     { scheme: FS_PROTOCOL, streaming: true },
   ]);
   installNavigationGuard(shell);
-  const service = createBackgroundService((text) => void shell.dialogs.showError(PRODUCT_NAME, text));
-  const quitting = installQuitHandling(shell, service.stopServer);
   const versions = PACKAGED ? openProgramFolder(PATHS.version) : undefined;
-  const isFirstStart = versions?.isFirstStart() ?? false;
+  const isFirstStart = () => versions?.isFirstStart() ?? false;
+  const service = createBackgroundService(
+    (text) => void shell.dialogs.showError(PRODUCT_NAME, text),
+    isFirstStart,
+  );
+  const quitting = installQuitHandling(shell, service.stopServer);
   try {
-    await startDesktop(isFirstStart);
+    await startDesktop(isFirstStart());
     installGpuCrashRecovery(shell, isAccelerated, quitting.exitForRestart);
     await initializeApp(shell, service, quitting, versions);
   } catch (error) {
     appendDesktopLog("app.initialize.failed", { error: serializeError(error) }, "fatal");
     console.error("Failed to initialize app:", error);
-    if (isFirstStart) await quitting.giveWay();
+    if (isFirstStart()) await quitting.giveWay();
     shell.app.quit();
   }
 } else {

@@ -3,7 +3,7 @@
  * by hand it runs as `PORT=… HOME=… node src/server/index.ts --settings '{"agents": […]}'`.
  */
 import { setFlagsFromString } from "node:v8";
-import type { ListeningMessage } from "#harness-contract/builtin-settings.ts";
+import type { KeptMessage, ListeningMessage } from "#harness-contract/builtin-settings.ts";
 import { readBuiltinSettings } from "./process/arguments.ts";
 import { readEnvironment } from "./process/environment.ts";
 import { onHostGone } from "./process/host-watch.ts";
@@ -30,6 +30,9 @@ process.on("uncaughtException", (error) => {
 
 const starting = startService({ settings, environment, log });
 let isEnding = false;
+process.on("message", (message: KeptMessage) => {
+  if (message?.type === "kept") starting.then((service) => service.keepVersion());
+});
 onHostGone(() => end("host gone"));
 for (const signal of ["SIGTERM", "SIGINT"] as const) process.on(signal, () => end(signal));
 

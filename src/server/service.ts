@@ -30,6 +30,7 @@ import { cronRoutes } from "./crons/routes.ts";
 import { createCronStore } from "./crons/store.ts";
 import { openDatabase } from "./database/database.ts";
 import { lockFolder } from "./database/folder-lock.ts";
+import { decide, isUndecided } from "./database/undecided.ts";
 import { GlobalEventHub } from "./events/global-events.ts";
 import { eventRoutes } from "./events/routes.ts";
 import { createFileHistory } from "./file-history/file-history.ts";
@@ -88,6 +89,8 @@ export interface ServiceOptions {
 
 export interface Service {
   port: number;
+  /** The first start of this version has come up: it stays. */
+  keepVersion(): void;
   /** Ends everything in order: what is running is marked as interrupted, and nothing that was said is lost. */
   close(): Promise<void>;
 }
@@ -96,7 +99,7 @@ const LAST_WORDS_WAIT_MS = 200;
 
 /** Nothing listens before all that the last run has left is in order. */
 export async function startService({ settings, environment, log }: ServiceOptions): Promise<Service> {
-  const { stores, close: closeStores } = await openStores(environment, log);
+  const { stores, keepVersion, close: closeStores } = await openStores(environment, log);
   // No agent starts before the pages can reach the service.
   const parts = createParts({
     settings,
@@ -117,6 +120,7 @@ export async function startService({ settings, environment, log }: ServiceOption
 
   return {
     port: listener.port,
+    keepVersion,
     async close() {
       pluginHost.endDaemons();
       await live.close();
@@ -131,10 +135,11 @@ export async function startService({ settings, environment, log }: ServiceOption
 type Stores = Awaited<ReturnType<typeof openStores>>["stores"];
 
 /** What outlives the service. */
-async function openStores({ nativeBinding }: ServiceEnvironment, log: Log) {
+async function openStores({ nativeBinding, isFirstStart }: ServiceEnvironment, log: Log) {
   const paths = orvekPaths(resolveOrvekDir());
   const unlock = lockFolder(paths.dbDir, nativeBinding);
-  const database = await openDatabase({ file: paths.dbFile, log, ...(nativeBinding && { nativeBinding }) });
+  const { dbFile: file } = paths;
+  const database = await openDatabase({ file, log, isFirstStart, ...(nativeBinding && { nativeBinding }) });
   const kept = createKeptSettings(paths.registryFile, createSettingsCopy(database));
   return {
     stores: {
@@ -155,7 +160,10 @@ async function openStores({ nativeBinding }: ServiceEnvironment, log: Log) {
       toolServers: createToolServerStore(kept),
       fileHistory: createFileHistoryStore(paths.fileHistoryDir),
     },
+    keepVersion: () => decide(database, file),
     close() {
+      // The engine would do more than close it.
+      if (isUndecided(file)) return;
       database.close();
       unlock();
     },

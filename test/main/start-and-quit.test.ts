@@ -25,6 +25,7 @@ async function start(options?: { packaged: boolean }): Promise<void> {
       shell.done.push("service");
       return started.promise;
     },
+    keepVersion: () => undefined,
     stopServer() {
       shell.done.push("stop");
       return stopped.promise;

@@ -1,9 +1,11 @@
-import { mkdirSync } from "node:fs";
-import { join } from "node:path";
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import Sqlite from "better-sqlite3";
-import { expect, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { MIGRATIONS, migrate } from "#server/database/migrations.ts";
-import { scratchFolder, startService } from "../fixtures/service.ts";
+import { SERVICE_SCRIPT } from "../fixtures/bundled-programs.ts";
+import { withNewerSchema } from "../fixtures/newer-schema.ts";
+import { scratchFolder, startService, type TestService } from "../fixtures/service.ts";
 
 const FIRST = "CREATE TABLE notes (text TEXT); INSERT INTO notes VALUES ('old')";
 const SECOND = "ALTER TABLE notes ADD COLUMN colour TEXT; UPDATE notes SET text = 'new'";
@@ -57,4 +59,48 @@ test("a conversation from the first version opens and goes on", async () => {
   // The agent has lost its session, and is told what was said.
   await expect.poll(async () => (await texts()).at(-1)).toContain("You: Animals.");
   await service.stop();
+});
+
+describe("a version that is being tried", () => {
+  const newer = join(dirname(SERVICE_SCRIPT), `newer-${process.pid}.mjs`);
+  beforeAll(() => writeFileSync(newer, withNewerSchema(readFileSync(SERVICE_SCRIPT, "utf8"))));
+  afterAll(() => rmSync(newer));
+
+  async function names({ call }: TestService): Promise<string[]> {
+    const { body } = await call("GET", "/api/conversations");
+    return body.items.map(({ name }: { name: string }) => name);
+  }
+
+  /** A user with one conversation, whose program has just been updated. */
+  async function tryNewer() {
+    const first = await startService();
+    const { home } = first;
+    await first.call("POST", "/api/conversations", { name: "Corals", extra: { backend: "stand-in" } });
+    await first.stop();
+    const tried = await startService({ home, entry: newer, env: { ORVEK_FIRST_START: "1" } });
+    expect(await names(tried)).toEqual(["Changed by Corals"]);
+    return { home, tried };
+  }
+
+  test.each(["SIGTERM", "SIGKILL"] as const)(
+    "leaves no trace in the data when it's given up with %s",
+    async (signal) => {
+      const { home, tried } = await tryNewer();
+      await tried.stop(signal);
+      const old = await startService({ home });
+      expect(await names(old)).toEqual(["Corals"]);
+      await old.stop();
+    },
+  );
+
+  test("keeps what it has written once it stays", async () => {
+    const { home, tried } = await tryNewer();
+    tried.process.send({ type: "kept" });
+    await expect.poll(() => readdirSync(join(home, ".orvek", "data"))).not.toContain("orvek.db.undecided");
+    await tried.stop("SIGKILL");
+    await expect(startService({ home })).rejects.toThrow("written by a newer version");
+    const next = await startService({ home, entry: newer });
+    expect(await names(next)).toEqual(["Changed by Corals"]);
+    await next.stop();
+  });
 });

@@ -9,11 +9,11 @@ export const TURN_INACTIVITY_MS = 600_000;
 const LISTENING_MESSAGE_TIMEOUT_MS = 15_000;
 
 /** Starts the service as the leader of a process group of its own, so that a stop reaches all that it started. */
-export function spawnService(port: number, settings: string): ChildProcess {
+export function spawnService(port: number, settings: string, isFirstStart: boolean): ChildProcess {
   const flags = PACKAGED ? CRASH_REPORT_FLAGS : [];
   const child = spawn(process.execPath, [...flags, PATHS.serviceEntry, "--settings", settings], {
     detached: true,
-    env: PACKAGED ? packagedEnvironment(port) : developmentEnvironment(port),
+    env: PACKAGED ? packagedEnvironment(port, isFirstStart) : developmentEnvironment(port),
     // From source everything shows on the terminal, and there is no channel to report on.
     stdio: PACKAGED ? ["ignore", "pipe", "pipe", "ipc"] : ["ignore", "inherit", "inherit"],
   });
@@ -28,7 +28,7 @@ export function spawnService(port: number, settings: string): ChildProcess {
   return child;
 }
 
-function packagedEnvironment(port: number): NodeJS.ProcessEnv {
+function packagedEnvironment(port: number, isFirstStart: boolean): NodeJS.ProcessEnv {
   return {
     ...process.env,
     [RUN_AS_SCRIPT_VARIABLE]: "1",
@@ -37,6 +37,7 @@ function packagedEnvironment(port: number): NodeJS.ProcessEnv {
     ORVEK_STARTUP_ID: startupId,
     ACP_TURN_INACTIVITY_MS: String(TURN_INACTIVITY_MS),
     ORVEK_NATIVE_BINDING: PATHS.nativeBinding,
+    ORVEK_FIRST_START: isFirstStart ? "1" : "",
   };
 }
 

@@ -1,3 +1,4 @@
+import type { KeptMessage } from "#harness-contract/builtin-settings.ts";
 import { PACKAGED, PATHS } from "../build.ts";
 import { ensurePackagedResourcesTrusted } from "../integrity/packaged-resources.ts";
 import { appendDesktopLog } from "../log/desktop-log.ts";
@@ -21,7 +22,11 @@ export type BackgroundService = ReturnType<typeof createBackgroundService>;
 const RESTARTS = { baseDelayMs: 1000, maxDelayMs: 30_000, maxAttempts: 5, healthyResetMs: 60_000 };
 
 /** The background service as the host sees it: an address, fixed before the first window, and a process behind it. */
-export function createBackgroundService(showError: (text: string) => void) {
+export function createBackgroundService(
+  showError: (text: string) => void,
+  /** Whether this version is still being tried. */
+  isFirstStart: () => boolean,
+) {
   let reservation: PortReservation | undefined;
   const supervisor = createServiceSupervisor({
     prepare,
@@ -45,7 +50,7 @@ export function createBackgroundService(showError: (text: string) => void) {
     // Nothing stands between the two: whatever takes the port meanwhile keeps the service from starting.
     await reservation?.release();
     reservation = undefined;
-    return () => spawnService(port, settings);
+    return () => spawnService(port, settings, isFirstStart());
   }
 
   return {
@@ -80,6 +85,8 @@ export function createBackgroundService(showError: (text: string) => void) {
       return supervisor.startServer(port);
     },
 
+    /** This version stays, whatever it has done to the data. */
+    keepVersion: () => supervisor.tell({ type: "kept" } satisfies KeptMessage),
     stopServer: supervisor.stopServer,
   };
 }

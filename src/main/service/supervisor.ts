@@ -118,5 +118,10 @@ export function createServiceSupervisor({ prepare, reportedPort, policy, log, sh
     return ending;
   }
 
-  return { startServer, stopServer };
+  /** A service that has just died learns it from its variables when it's started again. */
+  function tell(message: object): void {
+    if (serverChild?.connected) serverChild.send(message);
+  }
+
+  return { startServer, stopServer, tell };
 }

@@ -46,9 +46,12 @@ export function openProgramFolder(versionFolder: string) {
     isFirstStart: () => named("trying") === own,
 
     /** This version is the program from now on. */
-    async keepThisVersion(): Promise<void> {
+    keepThisVersion(): void {
       rename("trying", LAUNCHER);
       unlink("interrupted");
+    },
+
+    async removeOthers(): Promise<void> {
       const others = readdirSync(folder).filter((name) => semver.valid(name) && name !== own);
       await Promise.all(others.map(removeVersion));
     },

@@ -2,10 +2,11 @@ import { chmodSync, closeSync, existsSync, mkdirSync, openSync, statSync } from 
 import { dirname } from "node:path";
 import Sqlite from "better-sqlite3";
 import type { Log } from "../process/log.ts";
-import { MIGRATIONS, migrate } from "./migrations.ts";
+import { MIGRATIONS, migrate, needsMigration } from "./migrations.ts";
 import { isQuickToRead } from "./quick-to-read.ts";
 import { moveAside, restoreReadable } from "./rescue.ts";
 import { searchTerms } from "./search-terms.ts";
+import { decide, dropGivenUp, isUndecided, startUndecided } from "./undecided.ts";
 
 export type Database = Sqlite.Database;
 
@@ -13,6 +14,8 @@ export interface DatabaseOptions {
   file: string;
   /** The engine's native module; the package finds its own when this is absent. */
   nativeBinding?: string;
+  /** It isn't known yet whether this version of the program stays. */
+  isFirstStart?: boolean;
   log: Log;
 }
 
@@ -21,8 +24,14 @@ const CACHE_KIB = 16 * 1024;
 const OWNER_ONLY = 0o600;
 
 /** Opens the database with the present schema, whatever state the last run has left it in. */
-export async function openDatabase({ file, nativeBinding, log }: DatabaseOptions): Promise<Database> {
+export async function openDatabase({
+  file,
+  nativeBinding,
+  isFirstStart = false,
+  log,
+}: DatabaseOptions): Promise<Database> {
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
+  if (dropGivenUp(file, MIGRATIONS.length)) log.warn({}, "database.backFromNewerVersion");
   // After an orderly end the engine has removed its log.
   const endedBadly = existsSync(`${file}-wal`) && statSync(`${file}-wal`).size > 0;
   const options = { timeout: LOCK_WAIT_MS, ...(nativeBinding && { nativeBinding }) };
@@ -48,6 +57,10 @@ export async function openDatabase({ file, nativeBinding, log }: DatabaseOptions
     const restored = restoreReadable(new Sqlite(damaged, { ...options, readonly: true }), database);
     log.warn({ restored }, "database.restored");
     return database;
+  }
+  if (!isFirstStart) decide(database, file);
+  else if (isUndecided(file) || needsMigration(database, MIGRATIONS)) {
+    startUndecided(database, file, MIGRATIONS.length);
   }
   await migrate(database, MIGRATIONS, file);
   return database;

@@ -163,13 +163,23 @@ export const MIGRATIONS: readonly string[] = [
   `,
 ];
 
+/** Whether there is data that a step would change. */
+export function needsMigration(database: Database, migrations: readonly string[]): boolean {
+  const version = versionOf(database);
+  return version > 0 && version < migrations.length;
+}
+
+function versionOf(database: Database): number {
+  return Number(database.pragma("user_version", { simple: true }));
+}
+
 /** Brings the database to the last step, all or nothing, and keeps a copy of what was there before unless that is large. */
 export async function migrate(
   database: Database,
   migrations: readonly string[],
   file: string,
 ): Promise<void> {
-  const version = Number(database.pragma("user_version", { simple: true }));
+  const version = versionOf(database);
   if (version === migrations.length) return;
   if (version > migrations.length) {
     throw new Error(

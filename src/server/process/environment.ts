@@ -8,6 +8,8 @@ export interface ServiceEnvironment {
   inactivityLimitMs: number;
   /** The database's native module; absent when run from source, where the package finds its own. */
   nativeBinding?: string;
+  /** This version of the program is being tried, and may give way to the one before. */
+  isFirstStart: boolean;
   buildCommit?: string;
   startupId?: string;
   /** Where pages come from while they are being worked on. */
@@ -23,6 +25,7 @@ export function readEnvironment(env: NodeJS.ProcessEnv): ServiceEnvironment {
   return {
     port: wholeNumber(env.PORT) ?? DEFAULT_SERVICE_PORT,
     inactivityLimitMs: wholeNumber(env.ACP_TURN_INACTIVITY_MS) || DEFAULT_INACTIVITY_LIMIT_MS,
+    isFirstStart: env.ORVEK_FIRST_START === "1",
     ...(env.ORVEK_NATIVE_BINDING && { nativeBinding: env.ORVEK_NATIVE_BINDING }),
     ...(env.ORVEK_BUILD_COMMIT && { buildCommit: env.ORVEK_BUILD_COMMIT }),
     ...(env.ORVEK_STARTUP_ID && { startupId: env.ORVEK_STARTUP_ID }),
