@@ -14,7 +14,7 @@ import {
   mkdirSync,
   statSync,
 } from "node:fs";
-import { mkdir, open, rename, rm, stat, statfs } from "node:fs/promises";
+import { mkdir, open, rename, rm, rmdir, stat, statfs } from "node:fs/promises";
 import { setPriority } from "node:os";
 import { dirname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
@@ -68,6 +68,8 @@ async function offer(
   report: Report,
 ): Promise<void> {
   await mkdir(loadingFolder(request), { recursive: true });
+  // Unless an earlier try has left something in it.
+  await rmdir(loadingFolder(request)).catch(() => undefined);
   report({ type: "available", version, ...(typeof releaseNotes === "string" && { releaseNotes }) });
 }
 
