@@ -49,13 +49,15 @@ export async function longConversation(): Promise<Figure[]> {
     };
     // The first one of all loads the conversation's page.
     await open("Left 0");
-    // Looks at no text: to find it, the driver itself would go through 20,000 lines in the page.
+    // Neither of these looks at names or texts: the driver goes through the page for them, on the page's own time.
     const colours = () =>
       page.waitForFunction("document.querySelector('[data-code-tokens] [style*=color]')", undefined, {
         polling: LOOK_EVERY_MS,
       });
+    await page.getByRole("button", { name: "Long code", exact: true }).hover();
     const code = await longestTaskMs(page, async () => {
-      await page.getByRole("button", { name: "Long code", exact: true }).click();
+      await page.mouse.down();
+      await page.mouse.up();
       await colours();
     });
     await page.getByRole("button", { name: "Long edit", exact: true }).click();

@@ -29,7 +29,7 @@ beforeAll(async () => {
   await fillHome(home, {
     chats: [
       { name: "drawn", answer: ANSWER },
-      { name: "copied", answer: `Try this:\n\n\`\`\`python\n${CODE}\n\`\`\`\n` },
+      { name: "copied", answer: `With $x^2$ try this:\n\n\`\`\`python\n${CODE}\n\`\`\`\n` },
     ],
   });
   pages = await openPages({ home });
@@ -59,16 +59,17 @@ test("an answer's formulas and diagrams are drawn, and what is broken in them sh
   expect(fonts).not.toContain("error");
 });
 
-test("code that is marked and copied arrives line by line, without what stands around it", async () => {
+test("code and formulas that are marked and copied arrive as they were written, without what stands around them", async () => {
   const page = await pages.open("/conversation/copied", {
     permissions: ["clipboard-read", "clipboard-write"],
   });
   const answer = page.getByRole("article");
   await answer.getByText("return 2").waitFor();
   await answer.locator("[data-code-tokens] [style*=color]", { hasText: "return" }).first().waitFor();
+  await answer.locator(".katex").waitFor();
   await answer.evaluate((element) => getSelection()?.selectAllChildren(element));
   await page.keyboard.press("Control+C");
   const copied = await page.evaluate(() => navigator.clipboard.readText());
-  expect(copied.trim()).toMatch(/^Try this:\n+def a/);
+  expect(copied.trim()).toMatch(/^With \$x\^2\$ try this:\n+def a/);
   expect(copied).toContain(CODE);
 });

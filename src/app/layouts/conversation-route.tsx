@@ -1,6 +1,6 @@
 import { getRouteApi, useNavigate } from "@tanstack/react-router";
 import { PanelRight, PanelRightOpen } from "lucide-react";
-import { useState } from "react";
+import { memo, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useActiveConversation } from "#agent/queries/active-conversation.ts";
 import { AgentConnectionIndicator } from "#agent/view/agent-connection-indicator.tsx";
@@ -26,12 +26,12 @@ import { useStartConversation } from "./start-conversation.ts";
 export function ConversationRoute() {
   const { conversationId } = getRouteApi("/frame/conversation/$conversationId").useParams();
   const { t } = useTranslation("web");
-  const navigate = useNavigate();
   const { data: conversation } = useConversation(conversationId);
   const projectFolder = conversation?.extra.workspaceId ? conversation.extra.workspace : undefined;
   const hasInfo = useHasPanelContent(conversationId) || Boolean(projectFolder);
   const info = useSessionInfoPanel();
   useActiveConversation(conversationId);
+  const drawnId = useDrawnConversation(conversationId);
   return (
     <LineCommentContext value={putCommentIntoPrompt}>
       <BesideViewer>
@@ -57,17 +57,7 @@ export function ConversationRoute() {
           />
           <AppBody>
             <PluginTurnObservers conversationId={conversationId} />
-            <PresentationProvider value={useStartConversation(conversation)}>
-              <ConversationPage
-                key={conversationId}
-                conversationId={conversationId}
-                placeholder={t("composer.placeholder")}
-                inputRef={composerOnScreen}
-                onOpenPlugins={() => void navigate({ to: "/plugins" })}
-                notFound={<NotFound />}
-                onConfigureModel={() => void navigate({ to: "/setting/model" })}
-              />
-            </PresentationProvider>
+            <Talk key={drawnId} conversationId={drawnId} />
             {hasInfo && info.open && (
               <WorkspaceSidePanel
                 conversationId={conversationId}
@@ -85,6 +75,34 @@ export function ConversationRoute() {
     </LineCommentContext>
   );
 }
+
+/**
+ * The conversation follows its title a moment later. To leave a long one and open the next is much work, and the click
+ * that asks for it has some of its own: at once, they would hold the page for too long.
+ */
+function useDrawnConversation(conversationId: string): string {
+  const [drawnId, setDrawnId] = useState(conversationId);
+  useEffect(() => setDrawnId(conversationId), [conversationId]);
+  return drawnId;
+}
+
+const Talk = memo(function Talk({ conversationId }: { conversationId: string }) {
+  const { t } = useTranslation("web");
+  const navigate = useNavigate();
+  const { data: conversation } = useConversation(conversationId);
+  return (
+    <PresentationProvider value={useStartConversation(conversation)}>
+      <ConversationPage
+        conversationId={conversationId}
+        placeholder={t("composer.placeholder")}
+        inputRef={composerOnScreen}
+        onOpenPlugins={() => void navigate({ to: "/plugins" })}
+        notFound={<NotFound />}
+        onConfigureModel={() => void navigate({ to: "/setting/model" })}
+      />
+    </PresentationProvider>
+  );
+});
 
 function putCommentIntoPrompt({ path, line, comment }: DiffLineComment): void {
   putIntoPrompt((composer) => composer.insertLineComment({ path, name: pathName(path), line, comment }));

@@ -2,6 +2,13 @@ import { useEffect, useRef } from "react";
 import { createLruCache } from "../code/lru-cache.ts";
 import { useRemoteLibrary } from "./remote-library.ts";
 
+const COPYING = "data-copying";
+// What is drawn is a heap of single letters, so whoever copies text with a formula in it gets the source.
+globalThis.document?.addEventListener("copy", () => {
+  document.documentElement.setAttribute(COPYING, "");
+  setTimeout(() => document.documentElement.removeAttribute(COPYING));
+});
+
 interface FormulaProps {
   math: string;
   remoteDistBaseUrl?: string;
@@ -10,21 +17,38 @@ interface FormulaProps {
 export function FormulaBlock({ math, caption, remoteDistBaseUrl }: FormulaProps & { caption?: string }) {
   return (
     <div className="w-full overflow-x-auto overflow-y-hidden py-1 text-center">
-      <Formula math={math} html={useTypesetFormula(math, true, remoteDistBaseUrl)} />
+      <Formula math={math} delimiter="$$" html={useTypesetFormula(math, true, remoteDistBaseUrl)} />
       {caption && <div className="text-center text-muted-foreground text-xs">({caption})</div>}
     </div>
   );
 }
 
 export function InlineFormula({ math, remoteDistBaseUrl }: FormulaProps) {
-  return <Formula math={math} html={useTypesetFormula(math, false, remoteDistBaseUrl)} />;
+  return <Formula math={math} delimiter="$" html={useTypesetFormula(math, false, remoteDistBaseUrl)} />;
 }
 
-function Formula({ math, html }: { math: string; html: string | null | undefined }) {
+function Formula({
+  math,
+  delimiter,
+  html,
+}: {
+  math: string;
+  delimiter: string;
+  html: string | null | undefined;
+}) {
   // What can't be typeset is still part of what was said.
   if (html === null) return <code className="whitespace-pre-wrap font-mono text-[0.86em]">{math}</code>;
-  // biome-ignore lint/security/noDangerouslySetInnerHtml: the typesetter escapes all that it takes from the source
-  return html ? <span dangerouslySetInnerHTML={{ __html: html }} /> : null;
+  if (!html) return null;
+  return (
+    <>
+      <span className="hidden [[data-copying]_&]:inline">{`${delimiter}${math.trim()}${delimiter}`}</span>
+      <span
+        className="[[data-copying]_&]:hidden"
+        // biome-ignore lint/security/noDangerouslySetInnerHtml: the typesetter escapes all that it takes from the source
+        dangerouslySetInnerHTML={{ __html: html }}
+      />
+    </>
+  );
 }
 
 const formulas = createLruCache<string>(256);

@@ -22,7 +22,7 @@ export function MessageFooter({ message, stopped }: { message: AssistantMessage;
     >
       {stopped && <StopReasonLine {...message} />}
       {hasText && (
-        <span className="hover-fade ml-auto flex h-6 shrink-0 items-center gap-1.5 tabular-nums opacity-0 focus-within:opacity-100 group-hover/message:opacity-100">
+        <span className="hover-fade ml-auto flex h-6 shrink-0 select-none items-center gap-1.5 tabular-nums opacity-0 focus-within:opacity-100 group-hover/message:opacity-100">
           <CopyButton text={message.content} />
           {formatMessageTime(message.createdAt)}
         </span>

@@ -14,10 +14,13 @@ export function TextLink(props: ComponentProps<typeof ExternalLink>) {
   );
 }
 
-/** Agents add the line to a file's path as "#L12" or ":12". */
+/**
+ * Agents add the line to a file's path as "#L12" or ":12". Where the extension comes only behind such a letter, that is
+ * part of the name.
+ */
 export function filePathOfLink(href: string): string | undefined {
   if (/^([a-z][a-z\d+.-]+:|\/\/|[#?])/i.test(href)) return undefined;
-  const path = href.replace(/[?#].*$/, "").replace(/(:\d+){1,2}$/, "");
+  const path = href.replace(/(?<=\.\w+)[?#].*$|[?#][^.]*$/, "").replace(/(:\d+){1,2}$/, "");
   try {
     return decodeURIComponent(path);
   } catch {
