@@ -51,8 +51,9 @@ export async function timeToShow(page: Page, selector: string, click: () => Prom
 export async function longestTaskMs(page: Page, work: () => Promise<void>): Promise<number> {
   const events = await traceWork(page, work);
   const kept = events.filter((event) => event.name === KEPT_FOR_DEBUGGER);
+  const asked = events.filter((event) => event.args?.chrome_mojo_event_info?.mojo_interface_tag === DEBUGGER);
   return events
-    .filter((event) => event.name === "RunTask")
+    .filter((event) => event.name === "RunTask" && !asked.some((question) => isInside(question, event)))
     .map(
       (task) =>
         workMs(task) -
@@ -103,6 +104,9 @@ const BEGIN = "the work begins";
 /** Only while somebody measures, the browser makes a text of everything that has been loaded. */
 const KEPT_FOR_DEBUGGER = "ResponseBodyLoader::DidFinishLoadingBody";
 
+/** What it asks of the page is no work for the user either. */
+const DEBUGGER = "blink.mojom.DevToolsSession";
+
 function workMs({ tdur, dur = 0 }: TraceEvent): number {
   return (tdur ?? dur) / 1000;
 }
@@ -119,7 +123,11 @@ interface TraceEvent {
   /** In microseconds, as the clock and as the thread counts them. */
   dur?: number;
   tdur?: number;
-  args?: { name?: string; data?: { type?: string } };
+  args?: {
+    name?: string;
+    data?: { type?: string };
+    chrome_mojo_event_info?: { mojo_interface_tag?: string };
+  };
 }
 
 /** The best of a few turns down and up again: what else the machine does comes and goes, what the page does stays. */

@@ -3,6 +3,7 @@ import {
   type ReactNode,
   type Ref,
   type RefObject,
+  useCallback,
   useEffect,
   useImperativeHandle,
   useRef,
@@ -57,12 +58,15 @@ export function VirtualRows<Row>({
   children: (row: Row, index: number) => ReactNode;
 }) {
   const own = useRef<HTMLDivElement>(null);
+  // A new one would have the places of all rows counted again, with every scrolled step.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a row says by itself what its key is
+  const getItemKey = useCallback((index: number) => rowKey(rows[index] as Row, index), [rows]);
   const virtualizer = useVirtualizer({
     count: rows.length,
     getScrollElement: () => (scrollRef ?? own).current,
     estimateSize: (index) =>
       typeof rowHeight === "number" ? rowHeight : rowHeight(rows[index] as Row, index),
-    getItemKey: (index) => rowKey(rows[index] as Row, index),
+    getItemKey,
     overscan,
     rangeExtractor: (range) => {
       const drawn = new Set([...defaultRangeExtractor(range), ...keptRows.filter((index) => index in rows)]);

@@ -82,7 +82,10 @@ export function ConversationRoute() {
  */
 function useDrawnConversation(conversationId: string): string {
   const [drawnId, setDrawnId] = useState(conversationId);
-  useEffect(() => setDrawnId(conversationId), [conversationId]);
+  useEffect(() => {
+    const timer = setTimeout(() => setDrawnId(conversationId));
+    return () => clearTimeout(timer);
+  }, [conversationId]);
   return drawnId;
 }
 

@@ -1,5 +1,5 @@
 import { FileSearch, Globe, Maximize2, Minimize2, PanelRightClose } from "lucide-react";
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useAppConfig } from "#service-client/app-config.tsx";
 import { classNames } from "#ui/class-names.ts";
@@ -8,6 +8,7 @@ import { TabStrip } from "#ui/tab-strip.tsx";
 import { FilePickerDialog } from "../browser/file-picker-dialog.tsx";
 import { FileSystemScope } from "../file-system.ts";
 import { useFileViewerStore } from "./file-viewer-store.ts";
+import { useFullscreen } from "./fullscreen.ts";
 import { NewTabList, NewTabMenu, type NewTabSource, useNewTabShortcuts } from "./new-tab.tsx";
 import { TabContent, type TabServices } from "./tab-content.tsx";
 import { fileViewerTabTitle, viewerTabIcon } from "./tab-look.ts";
@@ -23,7 +24,8 @@ export function FileViewerPanel({ newTabSources = [], ...services }: FileViewerP
   const { sidebarTriggerOffsetClassName } = useAppConfig();
   const { tabs, activeTabId, visible, setActiveTab, closeTab, close, openFile } = useFileViewerStore();
   const pluginAppEpochs = useFileViewerStore((state) => state.pluginAppEpochs);
-  const [isFullscreen, setFullscreen] = useState(false);
+  const panel = useRef<HTMLElement>(null);
+  const { isFullscreen, toggle: toggleFullscreen } = useFullscreen(panel, visible);
   const [isPicking, setPicking] = useState(false);
   const active = tabs.find(({ id }) => id === activeTabId) ?? tabs[0];
   const sources = [
@@ -33,6 +35,7 @@ export function FileViewerPanel({ newTabSources = [], ...services }: FileViewerP
   useNewTabShortcuts(sources, visible);
   return (
     <aside
+      ref={panel}
       aria-label={t("file.listLabel")}
       className={classNames(
         "flex min-h-0 flex-col overflow-hidden rounded-xl bg-background shadow-sm ring ring-border",
@@ -63,7 +66,7 @@ export function FileViewerPanel({ newTabSources = [], ...services }: FileViewerP
           label={t(isFullscreen ? "file.exitFullscreen" : "file.fullscreen")}
           pressed={isFullscreen}
           tooltipSide="bottom"
-          onClick={() => setFullscreen(!isFullscreen)}
+          onClick={toggleFullscreen}
         />
         <IconButton
           icon={PanelRightClose}

@@ -37,11 +37,18 @@ function $insertCopied(editor: LexicalEditor, selection: RangeSelection, html: s
   selection.insertNodes(nodes);
 }
 
-/** As one piece: a piece for each line would take seconds for a long log. */
+/** Lines that are laid out again with each letter in one of them. */
+const BLOCK_LINES = 100;
+
+/** In large pieces: one for each line would take seconds for a long log, and in a single one so would a letter. */
 export function $insertPlainText(selection: RangeSelection, text: string): void {
-  const lines = text.replaceAll("\r\n", "\n");
+  const lines = text.replaceAll("\r\n", "\n").split("\n");
   // A last line break inside a piece has no line of its own for the caret.
-  const endsLine = lines.endsWith("\n");
-  selection.insertText(endsLine ? lines.slice(0, -1) : lines);
+  const endsLine = lines.length > 1 && lines.at(-1) === "";
+  if (endsLine) lines.pop();
+  for (let start = 0; start < lines.length; start += BLOCK_LINES) {
+    if (start > 0) selection.insertParagraph();
+    selection.insertText(lines.slice(start, start + BLOCK_LINES).join("\n"));
+  }
   if (endsLine) selection.insertLineBreak();
 }

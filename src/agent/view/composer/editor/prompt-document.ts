@@ -5,6 +5,7 @@ import {
   $getSelection,
   $isRangeSelection,
   type LexicalNode,
+  type RangeSelection,
 } from "lexical";
 import { AtFileNode, SlashCommandNode } from "./chip-nodes.tsx";
 
@@ -48,10 +49,11 @@ export function $insertAtCaret(nodes: LexicalNode[]): void {
   place.insertNodes(nodes);
 }
 
-export function $replacePrompt(nodes: LexicalNode[]): void {
+/** Answers the caret behind it. */
+export function $replacePrompt(nodes: LexicalNode[]): RangeSelection {
   const paragraph = $createParagraphNode().append(...nodes);
   $getRoot().clear().append(paragraph);
-  paragraph.selectEnd();
+  return paragraph.selectEnd();
 }
 
 /** As a paragraph of its own, below what is written. */

@@ -233,7 +233,8 @@ function Surface({
 
 function $showText(text: string): void {
   const hasCaret = $getSelection() !== null;
-  $replacePrompt(text ? [$createTextNode(text)] : []);
+  const end = $replacePrompt([]);
+  if (text) $insertPlainText(end, text);
   if (!hasCaret) $setSelection(null);
 }
 
