@@ -85,6 +85,25 @@ test("a permission is given in the chat or in a window, and the other one shows 
   expect(open?.changes).toBe(1);
 });
 
+test("what an agent asks is answered in the chat, by a button or in own words", async () => {
+  const question = "The agent asks\nWhich colour?\n[red]\n[blue]\nOr write an answer of your own.";
+  const ask = async () => {
+    const id = await platform.say({ text: "ask Which colour? / red / blue" });
+    const [, card] = await replies(id, "…", question);
+    return { id, card };
+  };
+  const first = await ask();
+  if (first.card) await platform.press(first.card, "blue");
+  const chosen = JSON.stringify({ action: "accept", content: { question_0: "blue" } });
+  await replies(first.id, chosen, "Answered\nWhich colour?\nblue");
+
+  const second = await ask();
+  const answer = await platform.say({ text: "green" });
+  const written = JSON.stringify({ action: "accept", content: { question_0_custom: "green" } });
+  await replies(second.id, written, "Answered\nWhich colour?\ngreen");
+  expect(platform.repliesTo(answer)).toEqual([]);
+});
+
 test("trusted access allows what agents ask for", async () => {
   await set({}, { permissionPolicy: "auto-approve" });
   await replies(await platform.say({ text: "ask-permission echo done\nsay Done" }), "Done");

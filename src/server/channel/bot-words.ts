@@ -1,18 +1,26 @@
 /** What the service itself says in chats. */
 import type { ChatWords } from "./chat-platform.ts";
 
-export const permissionTexts = {
+export const permissionWords = {
   open: { en: "May the agent do this?", zh: "是否允许智能体执行此操作？" },
   allowed: { en: "Allowed", zh: "已允许" },
   rejected: { en: "Rejected", zh: "已拒绝" },
   withdrawn: { en: "No longer needed", zh: "已无需处理" },
-  withdrawnHint: { en: "The agent no longer waits for an answer.", zh: "智能体已不再等待答复。" },
   options: {
     allow_once: { en: "Allow", zh: "允许" },
     allow_always: { en: "Always allow", zh: "始终允许" },
     reject_once: { en: "Reject", zh: "拒绝" },
     reject_always: { en: "Always reject", zh: "始终拒绝" },
   } as Record<string, ChatWords>,
+};
+
+export const questionWords = {
+  open: { en: "The agent asks", zh: "智能体提问" },
+  answered: { en: "Answered", zh: "已回答" },
+  over: { en: "No longer open", zh: "问题已关闭" },
+  orWrite: { en: "Or write an answer of your own.", zh: "也可以直接输入你的回答。" },
+  write: { en: "Write your answer.", zh: "请直接输入你的回答。" },
+  inProgram: { en: "Answer it in the program.", zh: "请在程序中回答。" },
 };
 
 export const notices = {
@@ -26,12 +34,8 @@ export const notices = {
     en: "The connection ended before this was answered. Send it again if you still need it.",
     zh: "连接在答复之前已中断。如仍需要，请重新发送。",
   },
+  nobodyWaits: { en: "The agent no longer waits for an answer.", zh: "智能体已不再等待答复。" },
 } satisfies Record<string, ChatWords>;
-
-export const askedInProgram = (question: string): ChatWords => ({
-  en: `The agent asks: ${question}\nAnswer it in the program.`,
-  zh: `智能体提问：${question}\n请在程序中回答。`,
-});
 
 export const failed = (words: string): ChatWords => ({
   en: `That didn't work: ${words}`,

@@ -1,6 +1,4 @@
 import type { FailureWords } from "#service-api/failures.ts";
-import type { PermissionOption } from "#service-api/messages.ts";
-import type { AskedFor } from "#transcript/tool-calls/asked-for.ts";
 import type { Log } from "../process/log.ts";
 
 /** What the service needs of a chat platform. Each has a folder of its own that fulfils it. */
@@ -14,8 +12,8 @@ export interface ChatConnection {
   tell(messageId: string, words: ChatWords): Promise<void>;
   /** Asks below the message; whoever presses an option is named to `onChoice`. */
   ask(messageId: string, request: ChatRequest): void;
-  /** The request has been answered, wherever that was; without an option it was withdrawn. */
-  settle(requestId: string, optionId: string | undefined): void;
+  /** The request is no longer open, whoever has answered it. */
+  settle(requestId: string, outcome: ChatOutcome): void;
   /** Undefined where the platform doesn't tell it. */
   groupName(chatId: string): Promise<string | undefined>;
   /** What is on its way still gets a moment to arrive. */
@@ -51,8 +49,18 @@ export interface ChatMessage {
 
 export interface ChatRequest {
   requestId: string;
-  askedFor: AskedFor;
-  options: PermissionOption[];
+  heading: ChatWords;
+  /** They stay as they are, also where they look like something else. */
+  words: string[];
+  hint?: ChatWords;
+  options: { id: string; label: ChatWords; isProposed: boolean }[];
+}
+
+/** What a request shows in the end instead of its options. */
+export interface ChatOutcome {
+  heading: ChatWords;
+  tone: "good" | "bad" | "neutral";
+  words?: string;
 }
 
 export interface ChatChoice {

@@ -104,8 +104,7 @@ export function createChats({ store, connection, conversations, log, ...options 
       messageId,
       isStreamed: adapters.feishu.streamEnabled,
       allowsAll: permissionPolicy === "auto-approve",
-      allow: (requestId, optionId) =>
-        options.liveConversation(conversationId).answer("permission", requestId, { optionId }),
+      conversation: options.liveConversation(conversationId),
     });
     replies.set(conversationId, reply);
   }
@@ -126,14 +125,15 @@ export function createChats({ store, connection, conversations, log, ...options 
       const text = message.text?.replace(NEW_CONVERSATION, "");
       const isNew = text !== message.text;
       if (isNew) store.forgetConversation(message.place);
-      if (text) passOn(message, text, prompt);
+      if (text && replies.get(store.conversationOf(message.place) ?? "")?.takeWords(text))
+        store.markAnswered(message.id);
+      else if (text) passOn(message, text, prompt);
       else tell(message.id, isNew ? notices.newConversation : notices.textOnly);
     },
 
     choose({ sender, requestId, optionId }: ChatChoice): boolean {
       if (!isAdmitted(store.readSettings().adapters, sender)) return false;
-      const [id] = [...replies].find(([, reply]) => reply.hasAsked(requestId)) ?? [];
-      if (id) options.liveConversation(id).answer("permission", requestId, { optionId });
+      for (const reply of replies.values()) reply.choose(requestId, optionId);
       return true;
     },
 

@@ -1,30 +1,37 @@
 import type { ConversationFrame } from "#service-api/events.ts";
-import type { SessionUpdate } from "#service-api/messages.ts";
+import type {
+  ElicitationCreatePayload,
+  PermissionRequestPayload,
+  SessionUpdate,
+} from "#service-api/messages.ts";
 import { readParentToolUseId } from "#transcript/harness-meta.ts";
 import { textOfContentBlock } from "#transcript/message-chunk.ts";
-import { readAskedFor } from "#transcript/tool-calls/asked-for.ts";
-import { askedInProgram, failed, notices } from "./bot-words.ts";
-import type { ChatAnswer, ChatConnection } from "./chat-platform.ts";
+import type { LiveConversation } from "../turns/live-conversation.ts";
+import { failed, notices, questionWords } from "./bot-words.ts";
+import type { ChatAnswer, ChatConnection, ChatWords } from "./chat-platform.ts";
+import { permissionOutcome, permissionRequest } from "./permission.ts";
+import { QuestionForm } from "./question-form.ts";
 
 export interface ReplyOptions {
   connection: ChatConnection;
   /** What it answers. */
   messageId: string;
+  conversation: Pick<LiveConversation, "answer">;
   /** Whether the chat sees the answer grow. */
   isStreamed: boolean;
-  /** Answers what the agent asks; undefined to ask in the chat. */
+  /** Whether the agent may do what it asks for, without anybody being asked. */
   allowsAll: boolean;
-  allow(requestId: string, optionId: string): void;
 }
 
-/** Says that the agent is at work, and stays where it has done it without a word. */
+/** Stand where the agent has said nothing. */
 const MARKS = { done: "✓", stopped: "⏹", failed: "⚠️" };
 
 /** What happens in one turn, as the chat is told that it answers. */
 export class Reply {
   readonly #options: ReplyOptions;
   readonly #answer: ChatAnswer;
-  readonly #requests = new Set<string>();
+  readonly #permissions = new Map<string, PermissionRequestPayload>();
+  #form: QuestionForm | undefined;
   #text = "";
   /** The next words don't go on with the last ones. */
   #isInterrupted = false;
@@ -40,8 +47,16 @@ export class Reply {
     return this.#options.messageId;
   }
 
-  hasAsked(requestId: string): boolean {
-    return this.#requests.has(requestId);
+  /** Somebody has pressed an option. Does nothing where that was asked by another reply, or is no longer open. */
+  choose(requestId: string, optionId: string): void {
+    if (this.#permissions.has(requestId))
+      this.#options.conversation.answer("permission", requestId, { optionId });
+    else this.#form?.choose(requestId, optionId);
+  }
+
+  /** Answers whether the words are the answer to what the agent has asked. */
+  takeWords(text: string): boolean {
+    return this.#form?.write(text) ?? false;
   }
 
   /** Once the turn has ended, answers what settles when the chat has been told. */
@@ -51,13 +66,17 @@ export class Reply {
         this.#takeUpdate(frame.payload.update);
         return;
       case "session/request_permission":
-        this.#ask(frame.payload);
+        this.#askPermission(frame.payload);
         return;
       case "session/request_permission_resolved":
-        this.#options.connection.settle(frame.payload.requestId, frame.payload.optionId);
+        this.#settlePermission(frame.payload.requestId, frame.payload.optionId);
         return;
       case "session/elicitation_create":
-        void this.#tell(askedInProgram(frame.payload.message)).catch(() => {});
+        this.#askQuestions(frame.payload);
+        return;
+      case "session/elicitation_create_resolved":
+        this.#form?.close();
+        this.#form = undefined;
         return;
       case "session/prompt/complete":
         return frame.payload.response.stopReason === "cancelled"
@@ -79,25 +98,45 @@ export class Reply {
     if (this.#options.isStreamed) this.#answer.show(this.#text);
   }
 
-  #ask({
-    requestId,
-    toolCall,
-    options,
-  }: Extract<ConversationFrame, { name: "session/request_permission" }>["payload"]) {
-    const { connection, messageId, allowsAll, allow } = this.#options;
-    this.#requests.add(requestId);
+  #askPermission(request: PermissionRequestPayload): void {
+    const { connection, messageId, conversation, allowsAll } = this.#options;
+    const { requestId, options } = request;
     const once = options.find(({ kind }) => kind === "allow_once");
-    if (allowsAll && once) return allow(requestId, once.optionId);
-    const askedFor = readAskedFor({ ...toolCall, toolKind: toolCall?.kind });
-    connection.ask(messageId, { requestId, askedFor, options });
+    if (allowsAll && once) {
+      conversation.answer("permission", requestId, { optionId: once.optionId });
+      return;
+    }
+    this.#permissions.set(requestId, request);
+    connection.ask(messageId, permissionRequest(request));
   }
 
-  async #finish(mark: keyof typeof MARKS, notice?: Parameters<ChatConnection["tell"]>[1]): Promise<void> {
-    const { isStreamed } = this.#options;
+  #settlePermission(requestId: string, optionId: string | undefined): void {
+    const request = this.#permissions.get(requestId);
+    if (!request) return;
+    this.#permissions.delete(requestId);
+    this.#options.connection.settle(requestId, permissionOutcome(request.options, optionId));
+  }
+
+  #askQuestions(request: ElicitationCreatePayload): void {
+    const { connection, messageId, conversation } = this.#options;
+    const { requestId, message } = request;
+    const form = new QuestionForm(request, {
+      ask: (question) => connection.ask(messageId, question),
+      settle: (id, outcome) => connection.settle(id, outcome),
+      send: (content) => conversation.answer("elicitation", requestId, { action: "accept", content }),
+    });
+    if (form.isSimple) {
+      this.#form = form;
+      form.goOn();
+    } else {
+      const { open, inProgram } = questionWords;
+      connection.ask(messageId, { requestId, heading: open, words: [message], hint: inProgram, options: [] });
+    }
+  }
+
+  async #finish(mark: keyof typeof MARKS, notice?: ChatWords): Promise<void> {
+    const { connection, messageId, isStreamed } = this.#options;
     if (this.#text || isStreamed || !notice) await this.#answer.finish(this.#text || MARKS[mark]);
-    if (notice) await this.#tell(notice);
+    if (notice) await connection.tell(messageId, notice);
   }
-
-  #tell = (words: Parameters<ChatConnection["tell"]>[1]) =>
-    this.#options.connection.tell(this.#options.messageId, words);
 }

@@ -1,14 +1,10 @@
 /** What the bot shows, in the platform's own form. */
-import type { PermissionOption } from "#service-api/messages.ts";
-import type { AskedFor } from "#transcript/tool-calls/asked-for.ts";
-import { permissionTexts } from "../bot-words.ts";
-import type { ChatRequest, ChatWords } from "../chat-platform.ts";
+import type { ChatOutcome, ChatRequest, ChatWords } from "../chat-platform.ts";
 import { withoutCalls } from "./markdown.ts";
 
 const LANGUAGES = { en_us: "en", zh_cn: "zh" } as const;
-/** Enough to judge by, and short enough for a phone. */
-const ASKED_FOR_LENGTH = 2000;
-const TITLE_COLOURS = { open: "orange", allowed: "green", rejected: "red", withdrawn: "grey" };
+const OPEN_COLOUR = "orange";
+const COLOURS = { good: "green", bad: "red", neutral: "grey" };
 
 export function answerCard(markdown: string, isFinished: boolean): object {
   const elements = [withoutCalls(markdown), isFinished ? "" : "…"].filter(Boolean);
@@ -20,51 +16,39 @@ export function answerCard(markdown: string, isFinished: boolean): object {
 }
 
 export function noticeCard(words: ChatWords): object {
-  return card(({ text }) => [text(words)]);
+  return card((language) => [plainText(words[language])]);
 }
 
-/** What an agent wants to do, word for word, with the options or what has become of it. */
-export function permissionCard(
-  { requestId, askedFor, options }: ChatRequest,
-  optionId?: string | null,
+/** What is asked, with the options or, in the end, what has come of it. */
+export function requestCard(
+  { requestId, heading, words, hint, options }: ChatRequest,
+  outcome?: ChatOutcome,
 ): object {
-  const chosen = options.find((option) => option.optionId === optionId);
-  const state =
-    optionId === undefined
-      ? "open"
-      : !chosen
-        ? "withdrawn"
-        : chosen.kind.startsWith("allow")
-          ? "allowed"
-          : "rejected";
+  const told = outcome ? [...words, outcome.words ?? ""].filter(Boolean) : words;
   return {
-    ...card(({ text, language }) => [
-      ...wordsOf(askedFor).map((words) => ({ tag: "div", text: { tag: "plain_text", content: words } })),
-      ...(state === "open"
-        ? [{ tag: "action", actions: options.map((option) => button(option, requestId, options, language)) }]
+    ...card((language) => [
+      ...told.map(plainText),
+      ...(!outcome && options.length > 0
+        ? [{ tag: "action", actions: options.map((option) => button(option, requestId, language)) }]
         : []),
-      ...(state === "withdrawn" ? [text(permissionTexts.withdrawnHint)] : []),
+      ...(!outcome && hint ? [plainText(hint[language])] : []),
     ]),
     header: {
-      template: TITLE_COLOURS[state],
-      title: { tag: "plain_text", i18n: inLanguages((language) => permissionTexts[state][language]) },
+      template: outcome ? COLOURS[outcome.tone] : OPEN_COLOUR,
+      title: {
+        tag: "plain_text",
+        i18n: inLanguages((language) => (outcome?.heading ?? heading)[language]),
+      },
     },
   };
 }
 
 type Language = keyof ChatWords;
 
-function card(
-  elements: (in_: { language: Language; text(words: ChatWords): object }) => object[],
-): Record<string, unknown> {
+function card(elements: (language: Language) => object[]): object {
   return {
     config: { update_multi: true, wide_screen_mode: true },
-    i18n_elements: inLanguages((language) =>
-      elements({
-        language,
-        text: (words) => ({ tag: "div", text: { tag: "plain_text", content: words[language] } }),
-      }),
-    ),
+    i18n_elements: inLanguages(elements),
   };
 }
 
@@ -72,31 +56,17 @@ function inLanguages<T>(make: (language: Language) => T): Record<string, T> {
   return Object.fromEntries(Object.entries(LANGUAGES).map(([name, language]) => [name, make(language)]));
 }
 
+const plainText = (content: string) => ({ tag: "div", text: { tag: "plain_text", content } });
+
 function button(
-  option: PermissionOption,
+  { id, label, isProposed }: ChatRequest["options"][number],
   requestId: string,
-  options: PermissionOption[],
   language: Language,
 ) {
-  const isOneOfSeveral = options.filter(({ kind }) => kind === option.kind).length > 1;
-  const label = permissionTexts.options[option.kind]?.[language];
   return {
     tag: "button",
-    text: { tag: "plain_text", content: (isOneOfSeveral && option.name) || label || option.name },
-    type: option.kind === "allow_once" ? "primary" : "default",
-    value: { requestId, optionId: option.optionId },
+    text: { tag: "plain_text", content: label[language] },
+    type: isProposed ? "primary" : "default",
+    value: { requestId, optionId: id },
   };
-}
-
-function wordsOf({ title, detail, diffs }: AskedFor): string[] {
-  const changes = diffs.map(({ path, oldText, newText }) =>
-    [path !== title && path, marked("- ", oldText), marked("+ ", newText)].filter(Boolean).join("\n"),
-  );
-  return [title, detail, ...changes].flatMap((words) => (words ? shorten(words) : []));
-}
-
-const marked = (mark: string, text: string | null | undefined) => text?.replace(/^/gm, mark);
-
-function shorten(text: string): string {
-  return text.length > ASKED_FOR_LENGTH ? `${text.slice(0, ASKED_FOR_LENGTH)}…` : text;
 }

@@ -1,11 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { setTimeout as pause } from "node:timers/promises";
 import { describeError } from "../../process/log.ts";
-import { permissionTexts } from "../bot-words.ts";
+import { notices } from "../bot-words.ts";
 import type { ChatRequest, ConnectionState, ConnectToChats } from "../chat-platform.ts";
 import { AnswerCards } from "./answer-cards.ts";
 import { createFeishuApi, type FeishuAccess, FeishuRefusal } from "./api.ts";
-import { noticeCard, permissionCard } from "./cards.ts";
+import { noticeCard, requestCard } from "./cards.ts";
 import type { EventHandlers } from "./long-connection.ts";
 import { type MessageEvent, readMessage } from "./message.ts";
 
@@ -43,7 +43,7 @@ export const connectFeishu: ConnectToChats<FeishuAccess> = (access, events, log)
       pressed = undefined;
       if (!isHeard) return undefined;
       // An earlier run of the program may have asked.
-      return { card: { type: "raw", data: press.card ?? noticeCard(permissionTexts.withdrawnHint) } };
+      return { card: { type: "raw", data: press.card ?? noticeCard(notices.nobodyWaits) } };
     },
   };
 
@@ -116,14 +116,14 @@ export const connectFeishu: ConnectToChats<FeishuAccess> = (access, events, log)
       await showCard(messageId, noticeCard(words));
     },
     ask(messageId, request) {
-      const cardId = showCard(messageId, permissionCard(request)).catch(() => undefined);
+      const cardId = showCard(messageId, requestCard(request)).catch(() => undefined);
       requests.set(request.requestId, { ...request, cardId });
     },
-    settle(requestId, optionId) {
+    settle(requestId, outcome) {
       const request = requests.get(requestId);
       if (!request) return;
       requests.delete(requestId);
-      const card = permissionCard(request, optionId ?? null);
+      const card = requestCard(request, outcome);
       if (pressed?.requestId === requestId) pressed.card = card;
       else void showInstead(request.cardId, card);
     },
