@@ -46,6 +46,8 @@ const ROOMS: Record<string, Room> = {
       "transcript",
       "plugins/*/plugin.ts",
       "plugins/*/needs.ts",
+      // Whoever is reached elsewhere than in a window needs the failures' texts, too.
+      "service-client/texts.ts",
     ],
   },
   "plugins/*": { imports: ["harness", "harness-contract", "service-api"] },

@@ -35,7 +35,9 @@ async function replies(id: string, ...expected: unknown[]) {
 const conversations = async () => (await service.call("GET", "/api/conversations")).body.items;
 
 test("a message in a chat starts a conversation, the answer goes back, and the next one goes on there", async () => {
-  await replies(await platform.say({ text: "say Hello from *here*" }), "Hello from *here*");
+  const hello = await platform.say({ text: "say Hello from *here*" });
+  await replies(hello, "Hello from *here*");
+  expect(platform.hasReaction(hello)).toBe(true);
   const [{ id, ...conversation }] = await conversations();
   expect(conversation).toMatchObject({ name: "say Hello from *here*", status: "idle" });
 
@@ -68,20 +70,20 @@ test("the same message, delivered again, starts one turn", async () => {
 test("a permission is given in the chat or in a window, and the other one shows it", async () => {
   const asking = "May the agent do this?\necho done\n[Allow]\n[Always allow]\n[Reject]";
   const first = await platform.say({ text: "ask-permission echo done" });
-  const [, card] = await replies(first, "…", asking);
+  const [card] = await replies(first, asking);
   if (!card) throw new Error("No card");
   const [{ id }] = await conversations();
   await platform.press(card, "Allow");
   expect(textOf(card, "zh_cn")).toBe("已允许\necho done");
   expect((await service.call("GET", `/api/conversations/${id}/pending-request`)).status).toBe(204);
-  await replies(first, "✓", "Allowed\necho done");
+  await replies(first, "Allowed\necho done", "✓");
 
   const second = await platform.say({ text: "ask-permission echo done" });
-  const [, open] = await replies(second, "…", asking);
+  const [open] = await replies(second, asking);
   const { requestId, options } = (await service.call("GET", `/api/conversations/${id}/pending-request`)).body;
   const { optionId } = options.find(({ kind }: { kind: string }) => kind.startsWith("reject"));
   await service.call("POST", `/api/conversations/${id}/permission`, { requestId, optionId });
-  await replies(second, "Permission refused.", "Rejected\necho done");
+  await replies(second, "Rejected\necho done", "Permission refused.");
   expect(open?.changes).toBe(1);
 });
 
@@ -89,18 +91,18 @@ test("what an agent asks is answered in the chat, by a button or in own words", 
   const question = "The agent asks\nWhich colour?\n[red]\n[blue]\nOr write an answer of your own.";
   const ask = async () => {
     const id = await platform.say({ text: "ask Which colour? / red / blue" });
-    const [, card] = await replies(id, "…", question);
+    const [card] = await replies(id, question);
     return { id, card };
   };
   const first = await ask();
   if (first.card) await platform.press(first.card, "blue");
   const chosen = JSON.stringify({ action: "accept", content: { question_0: "blue" } });
-  await replies(first.id, chosen, "Answered\nWhich colour?\nblue");
+  await replies(first.id, "Answered\nWhich colour?\nblue", chosen);
 
   const second = await ask();
   const answer = await platform.say({ text: "green" });
   const written = JSON.stringify({ action: "accept", content: { question_0_custom: "green" } });
-  await replies(second.id, written, "Answered\nWhich colour?\ngreen");
+  await replies(second.id, "Answered\nWhich colour?\ngreen", written);
   expect(platform.repliesTo(answer)).toEqual([]);
 });
 
@@ -136,13 +138,13 @@ test("only those who may use it are heard", async () => {
 
   await set({ ...usual });
   const id = await platform.say({ text: "ask-permission echo done" });
-  const [, card] = await replies(id, "…", expect.stringContaining("[Allow]"));
+  const [card] = await replies(id, expect.stringContaining("[Allow]"));
   if (!card) throw new Error("No card");
   await set({ ...usual, allowedUsers: ["ou_ann"] });
   await platform.press(card, "Allow", "ou_mallory");
   expect(textOf(card)).toContain("[Allow]");
   await platform.press(card, "Reject", "ou_ann");
-  await replies(id, "Permission refused.", "Rejected\necho done");
+  await replies(id, "Rejected\necho done", "Permission refused.");
   await set(usual);
 });
 
@@ -177,7 +179,7 @@ test("the channel is back with the service, which says what it can no longer ans
   const stopped = await platform.say({ text: "say Half\nsilence" });
   await replies(stopped, "Half\n…");
   await service.stop();
-  const goodbye = "That didn't work: The program has ended while the agent was working.";
+  const goodbye = "The program has ended while the agent was working.";
   expect(platform.repliesTo(stopped).map((message) => textOf(message))).toEqual(["Half", goodbye]);
   service = await startService({ home: service.home, env: { ORVEK_CHAT_PLATFORM: platform.url } });
   await replies(await platform.say({ text: "say Back" }), "Back");

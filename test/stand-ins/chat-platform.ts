@@ -46,6 +46,7 @@ export async function startChatPlatform({ port = 0 } = {}) {
   const messages = new Map<string, BotMessage>();
   const keys = new Map<string, string>();
   const heard = new Set<string>();
+  const reactions = new Set<string>();
   const connections = new Set<WebSocket>();
   const answers = new Map<string, (answer?: { code: number; data?: string }) => void>();
   let isDeaf = false;
@@ -91,6 +92,10 @@ export async function startChatPlatform({ port = 0 } = {}) {
       if (!message) return c.json(GONE, 400);
       if (Buffer.byteLength(content) > CONTENT_LIMIT_BYTES) return c.json(TOO_LONG, 400);
       Object.assign(message, { content: JSON.parse(content), changes: message.changes + 1 });
+      return c.json({ code: 0, data: {} });
+    })
+    .post("/open-apis/im/v1/messages/:id/reactions", (c) => {
+      reactions.add(c.req.param("id"));
       return c.json({ code: 0, data: {} });
     })
     .get("/open-apis/im/v1/chats/:id", (c) =>
@@ -181,6 +186,8 @@ export async function startChatPlatform({ port = 0 } = {}) {
     },
     /** What the bot has said to this message. */
     repliesTo: (id: string) => [...messages.values()].filter(({ replyTo }) => replyTo === id),
+    /** Whether the bot has shown that it works on the message. */
+    hasReaction: (id: string) => reactions.has(id),
     /** From now on nobody gets through, or everybody does again. */
     setDeaf(deaf: boolean) {
       isDeaf = deaf;

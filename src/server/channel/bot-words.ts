@@ -1,4 +1,6 @@
 /** What the service itself says in chats. */
+import type { FailureWords } from "#service-api/failures.ts";
+import { failures } from "#service-client/texts.ts";
 import type { ChatWords } from "./chat-platform.ts";
 
 export const permissionWords = {
@@ -37,7 +39,19 @@ export const notices = {
   nobodyWaits: { en: "The agent no longer waits for an answer.", zh: "智能体已不再等待答复。" },
 } satisfies Record<string, ChatWords>;
 
-export const failed = (words: string): ChatWords => ({
-  en: `That didn't work: ${words}`,
-  zh: `未能完成：${words}`,
-});
+/** Only a window can ask whether a folder is trusted. */
+const NOT_TRUSTED = "folder_not_trusted";
+const notTrusted: ChatWords = {
+  en: "The settings in this project can start programs. Open the conversation in the program and say there whether you trust it.",
+  zh: "该项目中的设置可能会启动程序。请在程序中打开此对话，并确认是否信任该项目。",
+};
+
+export function failed({ error, code, values = {} }: FailureWords): ChatWords {
+  if (code === NOT_TRUSTED) return notTrusted;
+  const inLanguage = (texts: Record<string, unknown>) => {
+    const text = code && texts[code];
+    if (typeof text !== "string") return error;
+    return text.replace(/\{\{(\w+)\}\}/g, (_gap, name) => String(values[name] ?? ""));
+  };
+  return { en: inLanguage(failures.en), zh: inLanguage(failures.cn) };
+}

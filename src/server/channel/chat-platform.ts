@@ -4,8 +4,10 @@ import type { Log } from "../process/log.ts";
 /** What the service needs of a chat platform. Each has a folder of its own that fulfils it. */
 export type ConnectToChats<Access> = (access: Access, events: ChatEvents, log: Log) => ChatConnection;
 
-/** Stays connected until it is closed, or refused. */
+/** Stays connected until it is closed, or refused. What it is given arrives in the same order. */
 export interface ChatConnection {
+  /** Shows that somebody has begun to work on it. */
+  acknowledge(messageId: string): void;
   /** Shows below the message what the agent says in answer to it. */
   answer(messageId: string): ChatAnswer;
   /** Says below the message what the service itself has to say. */

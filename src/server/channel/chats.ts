@@ -4,7 +4,8 @@ import type { Workspace } from "#service-api/conversations.ts";
 import type { ConversationFrame } from "#service-api/events.ts";
 import { deriveConversationName } from "#transcript/conversation-name.ts";
 import type { Conversations } from "../conversations/conversations.ts";
-import { describeError, type Log } from "../process/log.ts";
+import { failureWords } from "../http/failures.ts";
+import type { Log } from "../process/log.ts";
 import { userMessageId } from "../transcripts/transcript.ts";
 import type { LiveConversation } from "../turns/live-conversation.ts";
 import { failed, notices } from "./bot-words.ts";
@@ -83,7 +84,7 @@ export function createChats({ store, connection, conversations, log, ...options 
       options.liveConversation(conversationFor(message, text)).enqueue({ id: prompt, text });
     } catch (error) {
       waiting.delete(userMessageId(prompt));
-      tell(message.id, failed(describeError(error)));
+      tell(message.id, failed(failureWords(error)));
     }
   }
 

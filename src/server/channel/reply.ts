@@ -8,7 +8,7 @@ import { readParentToolUseId } from "#transcript/harness-meta.ts";
 import { textOfContentBlock } from "#transcript/message-chunk.ts";
 import type { LiveConversation } from "../turns/live-conversation.ts";
 import { failed, notices, questionWords } from "./bot-words.ts";
-import type { ChatAnswer, ChatConnection, ChatWords } from "./chat-platform.ts";
+import type { ChatAnswer, ChatConnection, ChatRequest, ChatWords } from "./chat-platform.ts";
 import { permissionOutcome, permissionRequest } from "./permission.ts";
 import { QuestionForm } from "./question-form.ts";
 
@@ -23,24 +23,23 @@ export interface ReplyOptions {
   allowsAll: boolean;
 }
 
-/** Stand where the agent has said nothing. */
-const MARKS = { done: "✓", stopped: "⏹", failed: "⚠️" };
+/** Where the agent ends without a word, the chat should know that it has ended. */
+const DONE = "✓";
 
 /** What happens in one turn, as the chat is told that it answers. */
 export class Reply {
   readonly #options: ReplyOptions;
-  readonly #answer: ChatAnswer;
   readonly #permissions = new Map<string, PermissionRequestPayload>();
+  readonly #told: Promise<void>[] = [];
   #form: QuestionForm | undefined;
-  #text = "";
+  /** What the agent is saying. What it says after a question stands below that. */
+  #speech: { answer: ChatAnswer; text: string } | undefined;
   /** The next words don't go on with the last ones. */
   #isInterrupted = false;
 
   constructor(options: ReplyOptions) {
-    const { connection, messageId, isStreamed } = options;
     this.#options = options;
-    this.#answer = connection.answer(messageId);
-    if (isStreamed) this.#answer.show("");
+    options.connection.acknowledge(options.messageId);
   }
 
   get messageId(): string {
@@ -80,10 +79,12 @@ export class Reply {
         return;
       case "session/prompt/complete":
         return frame.payload.response.stopReason === "cancelled"
-          ? this.#finish("stopped", notices.stopped)
-          : this.#finish("done");
-      case "error":
-        return this.#finish("failed", failed(frame.payload.message ?? ""));
+          ? this.#finish(notices.stopped)
+          : this.#finish();
+      case "error": {
+        const { message = "", errorCode, errorValues } = frame.payload;
+        return this.#finish(failed({ error: message, code: errorCode, values: errorValues }));
+      }
     }
   }
 
@@ -93,13 +94,26 @@ export class Reply {
     if (update.sessionUpdate !== "agent_message_chunk") return;
     const words = textOfContentBlock(update.content);
     if (!words) return;
-    this.#text += (this.#isInterrupted && this.#text ? "\n\n" : "") + words;
+    const { connection, messageId, isStreamed } = this.#options;
+    this.#speech ??= { answer: connection.answer(messageId), text: "" };
+    const { answer, text } = this.#speech;
+    this.#speech.text = text + (this.#isInterrupted && text ? "\n\n" : "") + words;
     this.#isInterrupted = false;
-    if (this.#options.isStreamed) this.#answer.show(this.#text);
+    if (isStreamed) answer.show(this.#speech.text);
+  }
+
+  #endSpeech(): void {
+    if (this.#speech) this.#note(this.#speech.answer.finish(this.#speech.text));
+    this.#speech = undefined;
+  }
+
+  #ask(request: ChatRequest): void {
+    this.#endSpeech();
+    this.#options.connection.ask(this.#options.messageId, request);
   }
 
   #askPermission(request: PermissionRequestPayload): void {
-    const { connection, messageId, conversation, allowsAll } = this.#options;
+    const { conversation, allowsAll } = this.#options;
     const { requestId, options } = request;
     const once = options.find(({ kind }) => kind === "allow_once");
     if (allowsAll && once) {
@@ -107,7 +121,7 @@ export class Reply {
       return;
     }
     this.#permissions.set(requestId, request);
-    connection.ask(messageId, permissionRequest(request));
+    this.#ask(permissionRequest(request));
   }
 
   #settlePermission(requestId: string, optionId: string | undefined): void {
@@ -118,10 +132,10 @@ export class Reply {
   }
 
   #askQuestions(request: ElicitationCreatePayload): void {
-    const { connection, messageId, conversation } = this.#options;
+    const { connection, conversation } = this.#options;
     const { requestId, message } = request;
     const form = new QuestionForm(request, {
-      ask: (question) => connection.ask(messageId, question),
+      ask: (question) => this.#ask(question),
       settle: (id, outcome) => connection.settle(id, outcome),
       send: (content) => conversation.answer("elicitation", requestId, { action: "accept", content }),
     });
@@ -130,13 +144,21 @@ export class Reply {
       form.goOn();
     } else {
       const { open, inProgram } = questionWords;
-      connection.ask(messageId, { requestId, heading: open, words: [message], hint: inProgram, options: [] });
+      this.#ask({ requestId, heading: open, words: [message], hint: inProgram, options: [] });
     }
   }
 
-  async #finish(mark: keyof typeof MARKS, notice?: ChatWords): Promise<void> {
-    const { connection, messageId, isStreamed } = this.#options;
-    if (this.#text || isStreamed || !notice) await this.#answer.finish(this.#text || MARKS[mark]);
-    if (notice) await connection.tell(messageId, notice);
+  async #finish(notice?: ChatWords): Promise<void> {
+    const { connection, messageId } = this.#options;
+    if (!this.#speech && !notice) this.#note(connection.answer(messageId).finish(DONE));
+    this.#endSpeech();
+    if (notice) this.#note(connection.tell(messageId, notice));
+    await Promise.all(this.#told);
+  }
+
+  #note(told: Promise<void>): void {
+    this.#told.push(told);
+    // Whoever waits for the end of the turn hears of it.
+    told.catch(() => {});
   }
 }

@@ -40,7 +40,7 @@ export class AnswerCards implements ChatAnswer {
   async finish(text: string): Promise<void> {
     this.#wanted = { text, isFinished: true };
     this.#lastWords.resolve();
-    await this.#drawing;
+    if (this.#drawing) await this.#drawing;
     await this.#insist(() => this.#draw());
   }
 

@@ -86,6 +86,11 @@ export function createFeishuApi({ address, appId, appSecret }: FeishuAccess) {
       return data.message_id;
     },
 
+    async react(messageId: string, emoji: string): Promise<void> {
+      const body = { reaction_type: { emoji_type: emoji } };
+      await call("POST", `im/v1/messages/${encodeURIComponent(messageId)}/reactions`, body);
+    },
+
     async updateCard(messageId: string, card: object): Promise<void> {
       const body = { content: JSON.stringify(card) };
       await call("PATCH", `im/v1/messages/${encodeURIComponent(messageId)}`, body);

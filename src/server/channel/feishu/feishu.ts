@@ -4,7 +4,7 @@ import { describeError } from "../../process/log.ts";
 import { notices } from "../bot-words.ts";
 import type { ChatRequest, ConnectionState, ConnectToChats } from "../chat-platform.ts";
 import { AnswerCards } from "./answer-cards.ts";
-import { createFeishuApi, type FeishuAccess, FeishuRefusal } from "./api.ts";
+import { createFeishuApi, type FeishuAccess, type FeishuApi, FeishuRefusal } from "./api.ts";
 import { noticeCard, requestCard } from "./cards.ts";
 import type { EventHandlers } from "./long-connection.ts";
 import { type MessageEvent, readMessage } from "./message.ts";
@@ -12,6 +12,8 @@ import { type MessageEvent, readMessage } from "./message.ts";
 const RETRY_PAUSES_MS = [1000, 2000, 5000, 10_000, 30_000];
 const LONGEST_PAUSE_MS = 60_000;
 const LAST_WORDS_WAIT_MS = 800;
+/** The platform's name for a small picture that is put below a message. */
+const AT_WORK = "OnIt";
 
 interface CardEvent {
   operator?: { open_id?: string };
@@ -20,7 +22,7 @@ interface CardEvent {
 
 /** A bot on Feishu, or on Lark, which is the same elsewhere. */
 export const connectFeishu: ConnectToChats<FeishuAccess> = (access, events, log) => {
-  const api = createFeishuApi(access);
+  const api = inOrder(createFeishuApi(access));
   const closing = new AbortController();
   /** What the chats have not got yet. */
   const onTheirWay = new Set<Promise<unknown>>();
@@ -111,6 +113,7 @@ export const connectFeishu: ConnectToChats<FeishuAccess> = (access, events, log)
   stayConnected().catch(() => {});
 
   return {
+    acknowledge: (messageId) => void api.react(messageId, AT_WORK).catch(() => {}),
     answer: (messageId) => new AnswerCards(api, messageId, deliver),
     async tell(messageId, words) {
       await showCard(messageId, noticeCard(words));
@@ -134,6 +137,19 @@ export const connectFeishu: ConnectToChats<FeishuAccess> = (access, events, log)
     },
   };
 };
+
+/** Nobody should read an answer above the question that it follows. */
+function inOrder(api: FeishuApi): FeishuApi {
+  let last: Promise<unknown> = Promise.resolve();
+  return {
+    ...api,
+    reply(...message) {
+      const sent = last.then(() => api.reply(...message));
+      last = sent.catch(() => {});
+      return sent;
+    },
+  };
+}
 
 const LOST: ConnectionState = {
   isConnected: false,
