@@ -1,7 +1,11 @@
-import type { Context } from "hono";
+import type { ServerResponse } from "node:http";
+import { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import type { ReadableStream } from "node:stream/web";
+import type { Dispatcher } from "undici";
 import { ServiceFailure } from "#harness-contract/failures.ts";
 import { tenantCookie } from "#vantrel-sdk/cloud/executor.ts";
-import { fetchWithSslVerification } from "#vantrel-sdk/core/http.ts";
+import { agentWithSslVerification } from "#vantrel-sdk/core/http.ts";
 import { withoutTrailingSlashes } from "#vantrel-sdk/core/values.ts";
 import { CLIENT_SOURCE_HEADERS } from "#vantrel-sdk/private/transport.ts";
 import { createAuthorizations, type VantrelAuthorization } from "./sign-in/authorization.ts";
@@ -16,59 +20,49 @@ const LARGEST_KEPT_BODY = 8 * 1024 * 1024;
 
 const authorizations = createAuthorizations();
 
-/** Passing on a stream takes milliseconds, which would be most of the time of a usual answer. */
-const LONGEST_SHORT_BODY = 256 * 1024;
-
 /**
- * The pages' way to the platform: they know neither its address nor the user's keys. What it answers passes through as it
- * comes.
+ * The pages' way to the platform: they know neither its address nor the user's keys. The answer is written past the router,
+ * whose streams would take most of the time of a short one and a hundred megabytes for a long one.
  */
-export async function passToPlatform(c: Context): Promise<Response> {
-  const { raw } = c.req;
-  const target = targetOf(raw.url);
+export async function passToPlatform(asked: Request, outgoing: ServerResponse): Promise<void> {
+  const target = targetOf(asked.url);
   const authorization = await authorizations.read();
-  const isKept = Number(raw.headers.get("content-length") ?? Number.POSITIVE_INFINITY) <= LARGEST_KEPT_BODY;
-  const body = raw.body && (isKept ? await raw.bytes() : raw.body);
+  const isKept = Number(asked.headers.get("content-length") ?? Number.POSITIVE_INFINITY) <= LARGEST_KEPT_BODY;
+  const body = asked.body && (isKept ? await asked.bytes() : Readable.fromWeb(asked.body as ReadableStream));
 
-  const send = async ({ credentials, tenantId }: VantrelAuthorization) => {
+  async function send({ credentials, tenantId }: VantrelAuthorization) {
+    const { origin, pathname } = new URL(credentials.backend_base_url);
     const begun = new AbortController();
     const timer = setTimeout(() => begun.abort(new Error("岚序长时间没有响应")), VANTREL_PROXY_TIMEOUT_MS);
     try {
-      return await fetchWithSslVerification(credentials.verify_ssl)(
-        withoutTrailingSlashes(credentials.backend_base_url) + target,
-        {
-          method: raw.method,
-          headers: headersOf(raw.headers, { credentials, tenantId }),
-          body,
-          duplex: "half",
-          redirect: "manual",
-          signal: AbortSignal.any([begun.signal, raw.signal]),
-        },
-      );
+      return await agentWithSslVerification(credentials.verify_ssl).request({
+        origin,
+        path: withoutTrailingSlashes(pathname) + target,
+        method: asked.method as Dispatcher.HttpMethod,
+        headers: headersOf(asked.headers, { credentials, tenantId }),
+        body,
+        signal: AbortSignal.any([begun.signal, asked.signal]),
+      });
     } finally {
       clearTimeout(timer);
     }
-  };
+  }
 
   let answer = await send(authorization);
-  if (answer.status === 401 && (!body || isKept)) {
-    await answer.body?.cancel();
+  if (answer.statusCode === 401 && (!body || isKept)) {
+    await answer.body.dump();
     answer = await send(await authorizations.renew(authorization));
   }
-  const isShort =
-    Number(answer.headers.get("content-length") ?? Number.POSITIVE_INFINITY) <= LONGEST_SHORT_BODY;
-  return new Response(
-    isShort && answer.body ? await answer.arrayBuffer() : (answer.body as ReadableStream | null),
-    {
-      status: answer.status,
-      headers: {
-        "content-type": answer.headers.get("content-type") ?? "application/json",
-        // A file of the platform's that is opened as a page must not speak in the service's name.
-        "content-security-policy": "sandbox",
-        "x-content-type-options": "nosniff",
-      },
-    },
-  );
+  const { "content-type": type = "application/json", "content-encoding": encoding } = answer.headers;
+  outgoing.writeHead(answer.statusCode, {
+    "content-type": String(type),
+    ...(encoding && { "content-encoding": String(encoding) }),
+    // A file of the platform's that is opened as a page must not speak in the service's name.
+    "content-security-policy": "sandbox",
+    "x-content-type-options": "nosniff",
+  });
+  // When either side breaks off, the other one sees it.
+  pipeline(answer.body, outgoing).catch(() => {});
 }
 
 /**
@@ -93,6 +87,7 @@ function headersOf(asked: Headers, { credentials, tenantId }: VantrelAuthorizati
   return {
     ...Object.fromEntries(passed),
     ...CLIENT_SOURCE_HEADERS,
+    "accept-encoding": "gzip",
     authorization: `${type} ${token}`,
     "x-vantrel-api-format": "pascal",
     "vantrel-api": "true",

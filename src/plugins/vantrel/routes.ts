@@ -1,3 +1,5 @@
+import type { HttpBindings } from "@hono/node-server";
+import { RESPONSE_ALREADY_SENT } from "@hono/node-server/utils/response";
 import { type Context, Hono } from "hono";
 import { ServiceFailure } from "#harness-contract/failures.ts";
 import type { PluginRouteApp, PluginRouteContext } from "#harness-contract/plugins.ts";
@@ -87,7 +89,11 @@ export function vantrelRoutes(
         return c.json(await models.setEnabled(c.req.param("serviceId"), enabled));
       throw new ServiceFailure(400, "enabled 必须是布尔值", { code: "INVALID_PARAMETER" });
     })
-    .all("/proxy/*", async (c) => (await import("./proxy.ts")).passToPlatform(c))
+    .all("/proxy/*", async (c) => {
+      const { passToPlatform } = await import("./proxy.ts");
+      await passToPlatform(c.req.raw, (c.env as HttpBindings).outgoing);
+      return RESPONSE_ALREADY_SENT;
+    })
     .onError((error, c) => {
       if (error instanceof ServiceFailure) throw error;
       if (error instanceof NotAuthorized) {

@@ -6,12 +6,17 @@ export type HttpCall = (address: string | URL, request?: RequestInit) => Promise
 const agents = new Map<boolean, Agent>();
 
 /** One kept agent for each answer to "are certificates checked?", so that calls share their connections. */
-export function fetchWithSslVerification(verify: boolean): HttpCall {
-  let dispatcher = agents.get(verify);
-  if (!dispatcher) {
-    dispatcher = new Agent({ connect: { rejectUnauthorized: verify } });
-    agents.set(verify, dispatcher);
+export function agentWithSslVerification(verify: boolean): Agent {
+  let agent = agents.get(verify);
+  if (!agent) {
+    agent = new Agent({ connect: { rejectUnauthorized: verify } });
+    agents.set(verify, agent);
   }
+  return agent;
+}
+
+export function fetchWithSslVerification(verify: boolean): HttpCall {
+  const dispatcher = agentWithSslVerification(verify);
   return (address, request) => fetch(address, { ...request, dispatcher });
 }
 
