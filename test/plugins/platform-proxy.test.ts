@@ -23,6 +23,7 @@ beforeEach(() => void platform.calls.splice(0));
 async function signIn(backendBaseUrl: string) {
   const credentialsPath = join(service.home, ".vantrel", "config.json");
   const provider = new ToolClientProvider({ credentialsPath });
+  await provider.logout();
   await provider.login({ backendBaseUrl, username: "practice", password: "practice" });
 }
 
@@ -50,6 +51,18 @@ test("a token that is refused before its time is renewed once, and only then doe
   platform.failNext("usersGetCurrent", { status: 401 });
   platform.failNext("usersGetCurrent", { status: 401, body: '{"message":"out"}' });
   expect((await askWho()).status).toBe(401);
+});
+
+test("a sign-in that the platform has ended is none, and the next one begins anew", async () => {
+  platform.accounts.revokeAccess();
+  platform.failNext("authProxyRefresh", { status: 401, body: '{"message":"ended"}' });
+  expect((await askWho()).status).toBe(401);
+  const { body } = await service.call("GET", "/api/plugins/vantrel/install/status");
+  expect(body).toMatchObject({ authorized: false, edition: "cloud" });
+  const start = { backendBaseUrl: platform.cloudUrl };
+  const begun = await service.call("POST", "/api/plugins/vantrel/auth/start", start);
+  expect(begun.body.status).toBe("authorization_pending");
+  await signIn(platform.cloudUrl);
 });
 
 test("what leads elsewhere, or comes from elsewhere, never reaches the platform", async () => {
@@ -85,4 +98,16 @@ test("a platform that is away is told apart from a sign-in that is missing", asy
   platform.calls.splice(0);
   expect(await askWho()).toMatchObject({ status: 401, body: { code: "UNAUTHORIZED" } });
   expect(platform.calls).toEqual([]);
+});
+
+test("a platform is trusted when the system trusts whoever vouches for it", async () => {
+  const encrypted = await startPlatform({ https: true });
+  const certificate = join(import.meta.dirname, "..", "stand-ins", "platform", "untrusted.pem");
+  const trusting = await startService({ env: { SSL_CERT_FILE: certificate } });
+  const start = ({ call }: TestService) =>
+    call("POST", "/api/plugins/vantrel/auth/start", { backendBaseUrl: encrypted.cloudUrl });
+  expect((await start(trusting)).body.status).toBe("authorization_pending");
+  expect(await start(service)).toMatchObject({ status: 502, body: { code: "API_ERROR" } });
+  await trusting.stop();
+  await encrypted.close();
 });

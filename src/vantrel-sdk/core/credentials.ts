@@ -109,12 +109,23 @@ export function isExpired(time: string | null | undefined, now: Date): boolean {
   return Number.isNaN(at) || at <= now.getTime();
 }
 
+/**
+ * Access tokens of sign-ins that the platform has ended before their time. By their dates they would still serve, and the
+ * next sign-in would take them over.
+ */
+const ended = new Set<string>();
+
+export function markEnded({ access_token: token }: StoredCredentials): void {
+  ended.add(token);
+}
+
 export function isAccessTokenExpired(credentials: StoredCredentials, now = new Date()): boolean {
-  return isExpired(credentials.expires_at, now);
+  return ended.has(credentials.access_token) || isExpired(credentials.expires_at, now);
 }
 
 export function isRefreshTokenExpired(credentials: StoredCredentials, now = new Date()): boolean {
-  return !credentials.refresh_token || isExpired(credentials.refresh_expires_at, now);
+  const { access_token: token, refresh_token: refreshToken, refresh_expires_at: at } = credentials;
+  return !refreshToken || ended.has(token) || isExpired(at, now);
 }
 
 /** Keeps nothing in memory: a sign-in made by another program counts from the next call on. */

@@ -1,5 +1,6 @@
 import { Agent, fetch, type RequestInit, type Response } from "undici";
 import { codeOf, VantrelApiError, VantrelError } from "./errors.ts";
+import { trustSystemAuthorities } from "./trusted-authorities.ts";
 
 export type HttpCall = (address: string | URL, request?: RequestInit) => Promise<Response>;
 
@@ -9,6 +10,7 @@ const agents = new Map<boolean, Agent>();
 export function agentWithSslVerification(verify: boolean): Agent {
   let agent = agents.get(verify);
   if (!agent) {
+    trustSystemAuthorities();
     agent = new Agent({ connect: { rejectUnauthorized: verify } });
     agents.set(verify, agent);
   }

@@ -4,6 +4,7 @@ import {
   EDITION_NAMES,
   isAccessTokenExpired,
   isRefreshTokenExpired,
+  markEnded,
   StoredCredentialProvider,
   type StoredCredentials,
 } from "./credentials.ts";
@@ -14,6 +15,9 @@ import { inheritOwner } from "./token-owner.ts";
 
 /** By credential file: whoever meets a refused token waits for the renewal that is already on its way. */
 const underWay = new Map<unknown, Promise<StoredCredentials>>();
+
+/** Others tell of a platform that is out of order. */
+const REFUSALS = [400, 401, 403];
 
 /** How long another program may take to write down the tokens that it was given in our place. */
 const OTHER_PROGRAM_MS = 2000;
@@ -56,9 +60,10 @@ async function renew(
     inheritOwner(refusedToken, renewed.access_token);
     return renewed;
   } catch (error) {
-    const wasRefused = error instanceof VantrelApiError && error.statusCode !== undefined;
-    const fromOthers = wasRefused && (await changedRecord(provider, refusedToken));
+    const status = error instanceof VantrelApiError ? error.statusCode : undefined;
+    const fromOthers = status !== undefined && (await changedRecord(provider, refusedToken));
     if (fromOthers) return fromOthers;
+    if (status !== undefined && REFUSALS.includes(status)) markEnded(current);
     throw error;
   }
 }
