@@ -1,8 +1,11 @@
 /** The pages' way to the platform, with the real service in between. */
 import { request as httpRequest } from "node:http";
 import { join } from "node:path";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { ToolClientProvider } from "#vantrel-sdk/tool-client-provider.ts";
+import { createPrivateRpcCaller, rpcErrorText } from "#vantrel-web/connection/rpc-caller.ts";
+import { isUnauthorized, subscribeUnauthorized } from "#vantrel-web/connection/unauthorized.ts";
+import { USER_ACTIONS, USER_API_PATH } from "#vantrel-web/vocabulary/api.ts";
 import { startService, type TestService } from "../fixtures/service.ts";
 import { type StandInPlatform, startPlatform } from "../stand-ins/platform.ts";
 
@@ -62,6 +65,49 @@ test("a sign-in that the platform has ended is none, and the next one begins ane
   const start = { backendBaseUrl: platform.cloudUrl };
   const begun = await service.call("POST", "/api/plugins/vantrel/auth/start", start);
   expect(begun.body.status).toBe("authorization_pending");
+  await signIn(platform.cloudUrl);
+});
+
+test("a page speaks to the private edition, hears its refusals, and knows when its user has to sign in", async () => {
+  await signIn(platform.privateUrl);
+  const heard = vi.fn();
+  const stop = subscribeUnauthorized(heard);
+  const call = createPrivateRpcCaller({ baseUrl: `${service.origin}/`, acceptLanguage: "en" });
+  expect(await call(USER_API_PATH, USER_ACTIONS.getDetail)).toMatchObject({ Id: "user-1" });
+  const failures: [status: number, body: string, error: object, text?: string][] = [
+    [
+      500,
+      "<html>",
+      { message: "GetUserDetail 请求失败:HTTP 500", code: undefined, response: { status: 500 } },
+    ],
+    [200, "<html>", { message: "GetUserDetail 请求失败:HTTP 200", code: undefined }],
+    [
+      200,
+      '{"ResponseMetadata":{"Error":{"Code":"Busy","Message":"later"}}}',
+      { message: "later", code: "Busy" },
+      "later",
+    ],
+    [
+      200,
+      '{"ResponseMetadata":{"Error":{"Code":"Busy"}}}',
+      { message: "GetUserDetail 业务错误" },
+      "GetUserDetail 业务错误",
+    ],
+  ];
+  for (const [status, body, expected, text] of failures) {
+    platform.failNext("user.GetUserDetail", { status, body });
+    const error = await call(USER_API_PATH, USER_ACTIONS.getDetail).catch((reason) => reason);
+    expect(error).toMatchObject(expected);
+    expect(rpcErrorText(error)).toBe(text);
+  }
+  expect(isUnauthorized(service.origin)).toBe(false);
+
+  await service.call("POST", "/api/plugins/vantrel/auth/logout");
+  const calls = [1, 2].map(() => call(USER_API_PATH, USER_ACTIONS.getDetail));
+  for (const refused of calls) await expect(refused).rejects.toMatchObject({ code: "UNAUTHORIZED" });
+  expect(heard).toHaveBeenCalledTimes(1);
+  expect(isUnauthorized(service.origin)).toBe(true);
+  stop();
   await signIn(platform.cloudUrl);
 });
 
