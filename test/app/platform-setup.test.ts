@@ -44,6 +44,7 @@ test("a user is let in by the platform's page, after it was away and has refused
   await press("Retry");
   await decide("允许");
   await dialog.getByText("hi, 练习用户").waitFor();
+  expect(await seriousFaults(page, "[role=dialog]")).toEqual([]);
   await press("Done");
   await dialog.waitFor({ state: "hidden" });
   expect(await enabled.isChecked()).toBe(true);

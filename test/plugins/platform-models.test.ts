@@ -1,5 +1,5 @@
 /** Servings on the platform are models for real agents, as long as the user is signed in. */
-import { execFileSync } from "node:child_process";
+import { spawnSync } from "node:child_process";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { openConversation, startServiceWithAgents } from "../fixtures/agents-service.ts";
 import { type StandInPlatform, startPlatform } from "../stand-ins/platform.ts";
@@ -31,9 +31,12 @@ async function signIn(backendBaseUrl: string) {
   await expect.poll(status).toBe("authenticated");
 }
 
-test.each(["cloud", "private"] as const)(
-  "an agent answers through a serving of the %s edition, which is gone with its key after the sign-out",
-  async (edition) => {
+test.each([
+  ["cloud", "the page"],
+  ["private", "the agent"],
+] as const)(
+  "an agent answers through a serving of the %s edition, which is gone with its key once %s signs out",
+  async (edition, who) => {
     const { service, model } = agents;
     const effective = async () => (await service.call("GET", "/api/models/effective")).body;
     await signIn(platform[`${edition}Url`]);
@@ -49,12 +52,13 @@ test.each(["cloud", "private"] as const)(
     expect(await say("Tell me about corals")).not.toBe("");
     expect(model.requests.map((request) => request.model)).toContain("corals-7b");
 
-    await plugin("POST", "/auth/logout");
+    if (who === "the page") await plugin("POST", "/auth/logout");
+    else await say("Call vantrel_vantrel_logout {}");
     expect((await effective()).enabled).toEqual(["practice"]);
     expect((await effective()).staleModels).toMatchObject([
       { name: "corals-7b", reasonKey: "pluginModels.reason.unauthorized" },
     ]);
-    const filesWithKey = () => execFileSync("grep", ["-rl", KEY, service.home], { encoding: "utf8" });
-    expect(filesWithKey).toThrow();
+    const filesWithKey = spawnSync("grep", ["-rls", KEY, service.home], { encoding: "utf8" });
+    expect(filesWithKey.stdout).toBe("");
   },
 );

@@ -81,7 +81,13 @@ export function vantrelRoutes(
       if (!ok) throw new ServiceFailure(502, "技能安装失败", { code: "BUNDLE_INSTALL_FAILED" });
       return c.json({ ok, skipped } satisfies BundleInstalled);
     })
-    .get("/models", (c) => c.json(models.read()))
+    .get("/models", async (c) => {
+      const snapshot = models.read();
+      const isNew = !snapshot.fetchedAt && !snapshot.lastError;
+      // The user has signed in with another program.
+      if (isNew && (await signIn.stored()).authorized) void attempt("models", models.refresh);
+      return c.json(snapshot);
+    })
     .post("/models/refresh", async (c) => c.json(await models.refresh()))
     .put("/models/:serviceId/enabled", async (c) => {
       const { enabled } = Object(await c.req.json().catch(() => ({})));

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { setTimeout as pause } from "node:timers/promises";
 import {
   CredentialStore,
   isAccessTokenExpired,
@@ -6,6 +7,7 @@ import {
   isVantrelEdition,
   type StoredCredentials,
 } from "#vantrel-sdk/core/credentials.ts";
+import { VantrelError } from "#vantrel-sdk/core/errors.ts";
 import type {
   LoginOptions,
   LoginStatus,
@@ -28,6 +30,8 @@ interface Flow {
   /** From then on agents hear of what is stored, which other programs may change. */
   isEndTold?: boolean;
 }
+
+const LONGEST_SILENCE_MS = 30_000;
 
 const KNOWN_STATUSES: readonly string[] = [
   "authenticated",
@@ -92,7 +96,7 @@ export function createVantrelSignIn(options: Pick<ToolClientOptions, "credential
       const previous = current;
       current = flow;
       await previous?.provider.logout().catch(() => {});
-      const answer = await flow.provider.login({ backendBaseUrl });
+      const answer = await Promise.race([flow.provider.login({ backendBaseUrl }), silence()]);
       await follow(flow, answer);
       const { verification_uri: verificationUri, user_code: userCode, interval, edition } = answer;
       return {
@@ -150,6 +154,12 @@ export function createVantrelSignIn(options: Pick<ToolClientOptions, "credential
 
 export function isSignedIn({ status }: { status: string }): boolean {
   return status === "authenticated" || status === "refreshable";
+}
+
+/** A platform may take the connection and never answer, while somebody looks at a spinner. */
+async function silence(): Promise<never> {
+  await pause(LONGEST_SILENCE_MS, undefined, { ref: false });
+  throw new VantrelError("ETIMEDOUT", "岚序长时间没有响应");
 }
 
 function progressOf({ status, message }: LoginStatus): DeviceLoginProgress {
