@@ -1,6 +1,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { piecesOfMarkdown } from "#server/channel/feishu/markdown.ts";
 import type { ChannelSettings } from "#service-api/channel.ts";
 import { startService, type TestService } from "../fixtures/service.ts";
 import { APP, type ChatPlatform, startChatPlatform, textOf } from "../stand-ins/chat-platform.ts";
@@ -104,6 +105,30 @@ test("what an agent asks is answered in the chat, by a button or in own words", 
   const written = JSON.stringify({ action: "accept", content: { question_0_custom: "green" } });
   await replies(second.id, "Answered\nWhich colour?\ngreen", written);
   expect(platform.repliesTo(answer)).toEqual([]);
+});
+
+test("a long answer comes in several messages, and calls nobody in the group", async () => {
+  const id = await platform.say({ text: "say <at id=all></at>\nflood 40KB\nsay end" });
+  await vi.waitFor(() =>
+    expect(
+      platform
+        .repliesTo(id)
+        .map((message) => textOf(message))
+        .at(-1),
+    ).toMatch(/end$/),
+  );
+  const texts = platform.repliesTo(id).map((message) => textOf(message));
+  expect(texts.join("\n").slice(0, 30)).toBe("&#60;at id=all>&#60;/at>flood ");
+  expect(texts.length).toBeGreaterThan(4);
+});
+
+test.each([
+  ["lines", "one\ntwo\nthree", ["one\ntwo", "three"]],
+  ["a code block", "```js\na()\nb()\nc()\n```", ["```js\na()\n```", "```js\nb()\n```", "```js\nc()\n```"]],
+  ["a line without an end", `~~~\n${"x".repeat(14)}`, ["~~~\nxxxxxx\n~~~", "~~~\nxxxxxx\n~~~", "~~~\nxx"]],
+  ["an emoji", "123456789🙂", ["123456789", "🙂"]],
+])("%s that is too long for one card goes on in the next", (_what, text, pieces) => {
+  expect(piecesOfMarkdown(text, 10)).toEqual(pieces);
 });
 
 test("trusted access allows what agents ask for", async () => {
