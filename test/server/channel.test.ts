@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { piecesOfMarkdown } from "#server/channel/feishu/markdown.ts";
 import type { ChannelSettings } from "#service-api/channel.ts";
-import { startService, type TestService } from "../fixtures/service.ts";
+import { scratchFolder, startService, type TestService } from "../fixtures/service.ts";
 import { APP, type ChatPlatform, startChatPlatform, textOf } from "../stand-ins/chat-platform.ts";
 
 let platform: ChatPlatform;
@@ -49,6 +49,18 @@ test("a message in a chat starts a conversation, the answer goes back, and the n
   expect([oldest.id, others]).toEqual([id, []]);
   const { body } = await service.call("GET", `/api/conversations/${newest.id}/messages`);
   expect(body[0]).toMatchObject({ type: "user", content: "say Elsewhere" });
+});
+
+test("a new conversation works in the default project, and says when that is gone", async () => {
+  const path = scratchFolder();
+  const { id } = (await service.call("POST", "/api/workspaces", { name: "Reefs", path })).body;
+  await set({}, { defaultWorkspaceId: id });
+  await replies(await platform.say({ text: "/new show cwd" }), path);
+  expect((await conversations())[0].extra).toMatchObject({ workspaceId: id, workspace: path });
+  await service.call("DELETE", `/api/workspaces/${id}`);
+  const [message] = await replies(await platform.say({ text: "say Lost" }), "This project no longer exists.");
+  expect(message && textOf(message, "zh_cn")).toBe("该项目已不存在。");
+  await set({}, { defaultWorkspaceId: "" });
 });
 
 test("what is said while the agent works is answered when it is free", async () => {
@@ -226,6 +238,11 @@ test("who can't be connected is told why, and the secret is told to nobody else"
   platform.setDeaf(true);
   expect(await start()).toEqual([204, undefined]);
   expect(await status()).toMatchObject({ running: true, adapters: [{ code: "chat_unreachable" }] });
+  // Whoever presses twice, or in two windows, is answered twice.
+  expect(await Promise.all([start(), start()])).toEqual([
+    [204, undefined],
+    [204, undefined],
+  ]);
   platform.setDeaf(false);
   await vi.waitUntil(() => platform.isListenedTo);
   expect((await service.call("POST", "/api/channel/stop")).status).toBe(204);

@@ -27,19 +27,23 @@ const PLATFORM_ADDRESSES: Record<FeishuSettings["domain"], string> = {
 export function createChannel({ store, platformAddress, log, ...others }: ChannelOptions) {
   let connection: ChatConnection | undefined;
   let problem: FailureWords | undefined;
+  /** Lets go of whoever waits for the first attempt to end. */
+  let stopWaiting = () => {};
   const chats = createChats({ ...others, store, log, connection: () => connection });
 
   async function stop(): Promise<void> {
     const present = connection;
     connection = undefined;
     problem = undefined;
+    stopWaiting();
     chats.letGo();
     await present?.close();
   }
 
   /** Done when it is known how the first attempt has ended; a lost connection is tried for again. */
   async function start(): Promise<void> {
-    await stop();
+    // Nothing is waited for before the new connection stands: somebody else may start it as well.
+    void stop();
     const { enabled, appId, appSecret, domain, allowedUsers } = store.readSettings().adapters.feishu;
     if (!enabled) {
       throw new ServiceFailure(409, "No channel is enabled. Choose one first.", { code: "chat_not_enabled" });
@@ -50,7 +54,8 @@ export function createChannel({ store, platformAddress, log, ...others }: Channe
       });
     }
     if (allowedUsers.length === 0) log.warn({}, "channel.openToEveryone");
-    const { promise: firstState, resolve } = Promise.withResolvers<ConnectionState>();
+    const { promise: firstState, resolve } = Promise.withResolvers<ConnectionState | undefined>();
+    stopWaiting = () => resolve(undefined);
     const access = { appId, appSecret, address: platformAddress ?? PLATFORM_ADDRESSES[domain] };
     let wasConnected = false;
     const opened = connectFeishu(
@@ -70,7 +75,7 @@ export function createChannel({ store, platformAddress, log, ...others }: Channe
     );
     connection = opened;
     const state = await firstState;
-    if (state.isConnected || !state.isFinal) return;
+    if (!state || state.isConnected || !state.isFinal) return;
     const { error, ...words } = state.problem;
     throw new ServiceFailure(502, error, words);
   }
