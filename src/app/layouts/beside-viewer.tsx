@@ -22,7 +22,7 @@ export function BesideViewer({ children }: { children: ReactNode }) {
   const isVisible = useFileViewerStore(
     (state) => selectViewerVisible(state) && state.activeConversationId === (conversationId ?? null),
   );
-  const { root, files } = useWorkspaceOnScreen();
+  const { root, files, isKnown } = useWorkspaceOnScreen();
   const isNarrow = useNarrowWindow();
   const { t } = useTranslation("agent");
   const title = useFileViewerStore((state) => {
@@ -33,8 +33,9 @@ export function BesideViewer({ children }: { children: ReactNode }) {
   useEffect(() => {
     const { setActiveConversation, setWorkspaceRoot } = useFileViewerStore.getState();
     setActiveConversation(conversationId ?? null);
-    setWorkspaceRoot(root);
-  }, [conversationId, root]);
+    // All that names a file is drawn anew with another folder, and the next conversation is often of the same one.
+    if (isKnown) setWorkspaceRoot(root);
+  }, [conversationId, root, isKnown]);
 
   const viewer = useIsViewerAlive(isVisible) && (
     <Suspense>

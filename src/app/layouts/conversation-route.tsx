@@ -1,6 +1,6 @@
 import { getRouteApi, useNavigate } from "@tanstack/react-router";
 import { PanelRight, PanelRightOpen } from "lucide-react";
-import { memo, useEffect, useState } from "react";
+import { memo, startTransition, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useActiveConversation } from "#agent/queries/active-conversation.ts";
 import { AgentConnectionIndicator } from "#agent/view/agent-connection-indicator.tsx";
@@ -76,6 +76,8 @@ export function ConversationRoute() {
   );
 }
 
+const LONGEST_TRANSITION_MS = 100;
+
 /**
  * The conversation follows its title a moment later. To leave a long one and open the next is much work, and the click
  * that asks for it has some of its own: at once, they would hold the page for too long.
@@ -83,7 +85,9 @@ export function ConversationRoute() {
 function useDrawnConversation(conversationId: string): string {
   const [drawnId, setDrawnId] = useState(conversationId);
   useEffect(() => {
-    const timer = setTimeout(() => setDrawnId(conversationId));
+    startTransition(() => setDrawnId(conversationId));
+    // An answer that grows in the old one would begin that anew again and again.
+    const timer = setTimeout(() => setDrawnId(conversationId), LONGEST_TRANSITION_MS);
     return () => clearTimeout(timer);
   }, [conversationId]);
   return drawnId;

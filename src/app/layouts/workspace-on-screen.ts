@@ -8,9 +8,14 @@ import { useWorkspaceList } from "#service-client/queries/workspaces.ts";
 import { useAppStateStore } from "../stores/app-state.ts";
 
 /** The folder that the page on screen works in, and the way to its files where the host offers one. */
-export function useWorkspaceOnScreen(): { root: string | null; files: FileSystemProvider | null } {
+export function useWorkspaceOnScreen(): {
+  root: string | null;
+  files: FileSystemProvider | null;
+  /** A conversation that has just been opened doesn't tell its folder yet. */
+  isKnown: boolean;
+} {
   const { conversationId } = useParams({ strict: false });
-  const { data: conversation } = useConversation(conversationId);
+  const { data: conversation, isPending } = useConversation(conversationId);
   const { data: projects } = useWorkspaceList();
   const chosenId = useAppStateStore((state) => state.selectedWorkspaceId);
   const { fileSystemProviderFactory } = useAppConfig();
@@ -23,5 +28,5 @@ export function useWorkspaceOnScreen(): { root: string | null; files: FileSystem
     () => (root && id && fileSystemProviderFactory?.({ id, path: root })) || null,
     [root, id, fileSystemProviderFactory],
   );
-  return { root: root || null, files };
+  return { root: root || null, files, isKnown: !conversationId || !isPending };
 }
