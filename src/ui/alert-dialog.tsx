@@ -94,7 +94,7 @@ export function AlertDialog({
 
 export type Question = Pick<
   AlertDialogProps,
-  "title" | "description" | "confirmLabel" | "cancelLabel" | "destructive" | "careful"
+  "title" | "description" | "confirmLabel" | "cancelLabel" | "destructive" | "careful" | "finalFocus"
 >;
 
 interface Asked extends Question {

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import type { DesktopBridge } from "#bridge/desktop.ts";
 import { createAcpApiClient } from "#service-client/client/acp-api-client.ts";
+import { prompt } from "../e2e/conversation.ts";
 import { startProgram } from "../e2e/program.ts";
 import { givenDisplay } from "../fixtures/display.ts";
 
@@ -103,4 +104,14 @@ test("files open beside the page, and what the user does to them is what happens
   await question.getByRole("button", { name: "Delete" }).click();
   await viewer.getByRole("tab", { name: "notes.md" }).waitFor({ state: "detached" });
   expect(existsSync(join(folder, "notes.md"))).toBe(false);
+  const hasFocus = () => file("page.html").evaluate((row) => row === document.activeElement);
+  await expect.poll(hasFocus).toBe(true);
+
+  // What the viewer covers hears no key.
+  await viewer.getByRole("button", { name: "Fullscreen" }).click();
+  await viewer.getByRole("button", { name: "Exit fullscreen" }).blur();
+  await page.keyboard.type("unseen");
+  await page.keyboard.press("Escape");
+  await viewer.getByRole("button", { name: "Fullscreen", exact: true }).waitFor();
+  expect((await prompt(page).innerText()).trim()).toBe("");
 });

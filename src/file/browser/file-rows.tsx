@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { FileMatch } from "#bridge/desktop.ts";
 import { askToConfirm } from "#ui/alert-dialog.tsx";
@@ -41,6 +41,13 @@ export function FileRows({
   const list = useRef<HTMLDivElement>(null);
   const virtualRows = useRef<VirtualRowsHandle>(null);
   const reachable = Math.min(focused, rows.length - 1);
+  const hasFocus = useRef(false);
+
+  // Nobody is told that a row has gone with the focus; the one in its place goes on.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only other rows can have taken it away
+  useEffect(() => {
+    if (hasFocus.current && document.activeElement === document.body) focusRow(reachable);
+  }, [rows]);
 
   function moveByKey(event: KeyboardEvent) {
     if ((event.target as HTMLElement).dataset.row === undefined) return;
@@ -66,8 +73,10 @@ export function FileRows({
     event.preventDefault();
   }
 
+  const rowControl = (index: number) => list.current?.querySelector<HTMLElement>(`[data-row="${index}"]`);
+
   function focusRow(index: number) {
-    requestAnimationFrame(() => list.current?.querySelector<HTMLElement>(`[data-row="${index}"]`)?.focus());
+    requestAnimationFrame(() => rowControl(index)?.focus());
   }
 
   /** Whoever left the field by a key goes on at its row. */
@@ -76,7 +85,9 @@ export function FileRows({
     requestAnimationFrame(() => document.activeElement === document.body && focusRow(reachable));
   }
 
-  async function remove({ path, name, kind }: FileMatch) {
+  async function remove(entry: FileMatch) {
+    const { path, name, kind } = entry;
+    const index = rows.findIndex((row) => row.kind === "entry" && row.entry === entry);
     const isSure = await askToConfirm({
       destructive: true,
       title: t("file:confirmDeleteTitle", { name }),
@@ -85,6 +96,7 @@ export function FileRows({
       ),
       cancelLabel: t("file:common.cancel"),
       confirmLabel: t("file:common.confirmDelete"),
+      finalFocus: () => rowControl(index) ?? true,
     });
     if (isSure && (await changes.remove(path))) actions?.onDeleted(path);
   }
@@ -117,7 +129,17 @@ export function FileRows({
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: its rows are the controls, and share these keys
-    <div ref={list} className="min-h-0 flex-1" onKeyDown={moveByKey}>
+    <div
+      ref={list}
+      className="min-h-0 flex-1"
+      onKeyDown={moveByKey}
+      onFocus={() => {
+        hasFocus.current = true;
+      }}
+      onBlur={() => {
+        hasFocus.current = false;
+      }}
+    >
       <VirtualRows
         ref={virtualRows}
         rows={rows}

@@ -17,9 +17,10 @@ export function useFullscreen(panel: RefObject<HTMLElement | null>, isVisible: b
       event.preventDefault();
       setFullscreen(false);
     }
-    document.addEventListener("keydown", leave);
+    // Before a tooltip, which takes Escape for itself.
+    document.addEventListener("keydown", leave, { capture: true });
     return () => {
-      document.removeEventListener("keydown", leave);
+      document.removeEventListener("keydown", leave, { capture: true });
       for (const element of covered) element.inert = false;
     };
   }, [isFullscreen, panel]);
