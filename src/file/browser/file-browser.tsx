@@ -52,6 +52,7 @@ export function FileBrowser({
           rows={rows}
           selectedPath={selectedPath}
           showsPaths={isSearching}
+          onNearFolder={tree.prepare}
           onOpen={(entry) => {
             if (entry.kind === "file") return onSelectFile(entry.path);
             if (!isSearching) return tree.toggle(entry.path);

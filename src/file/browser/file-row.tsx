@@ -36,6 +36,7 @@ export function FileRow({
   isFolding,
   isSelected,
   isReachable,
+  onNear,
   onFocus,
   onOpen,
   menu,
@@ -48,6 +49,7 @@ export function FileRow({
   isSelected: boolean;
   /** The Tab key leads to this one of all rows. */
   isReachable: boolean;
+  onNear(): void;
   onFocus(): void;
   onOpen(): void;
   /** Entries of its menu. */
@@ -64,6 +66,7 @@ export function FileRow({
           aria-selected={isSelected}
           aria-expanded={isFolding ? expanded : undefined}
           tabIndex={isReachable ? 0 : -1}
+          onPointerEnter={onNear}
           onFocus={onFocus}
           onClick={onOpen}
           className="-outline-offset-2 flex h-full min-w-0 flex-1 items-center gap-1.5 rounded-sm pr-7"

@@ -25,12 +25,15 @@ export function FileRows({
   rows,
   selectedPath,
   showsPaths,
+  onNearFolder,
   onOpen,
   actions,
 }: {
   rows: FileTreeRow[];
   selectedPath?: string;
   showsPaths: boolean;
+  /** The pointer has come to a closed one. */
+  onNearFolder(path: string): void;
   onOpen(entry: FileMatch): void;
   actions?: FileRowActions;
 }) {
@@ -180,6 +183,7 @@ export function FileRows({
               isFolding={entry.kind === "dir" && !showsPaths}
               isSelected={entry.path === selectedPath}
               isReachable={index === reachable}
+              onNear={() => entry.kind === "dir" && !row.expanded && onNearFolder(entry.path)}
               onFocus={() => setFocused(index)}
               onOpen={() => onOpen(entry)}
               menu={actions && menuOf(entry, actions)}

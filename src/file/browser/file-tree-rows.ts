@@ -1,8 +1,11 @@
-import { useQueries } from "@tanstack/react-query";
+import { useQueries, useQueryClient } from "@tanstack/react-query";
 import { useMemo, useState } from "react";
 import type { FileEntry } from "#bridge/desktop.ts";
 import { useFileSystem } from "../file-system.ts";
 import { fsQueryKeys } from "../query-keys.ts";
+
+/** What was read a moment before a folder opens is still right. */
+const FRESH_MS = 2000;
 
 export type FileTreeRow =
   | { kind: "entry"; entry: FileEntry; depth: number; expanded: boolean }
@@ -11,14 +14,15 @@ export type FileTreeRow =
 /** The folders that are open, as rows. A folder inside a closed one keeps its state. */
 export function useFileTreeRows() {
   const files = useFileSystem();
+  const queryClient = useQueryClient();
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set());
   const folders = ["", ...expanded];
-  const listings = useQueries({
-    queries: folders.map((path) => ({
-      queryKey: [...fsQueryKeys.dir(path), files.workspaceId],
-      queryFn: () => files.list(path),
-    })),
+  const listing = (path: string) => ({
+    queryKey: [...fsQueryKeys.dir(path), files.workspaceId],
+    queryFn: () => files.list(path),
+    staleTime: FRESH_MS,
   });
+  const listings = useQueries({ queries: folders.map(listing) });
   const entries = useSameWhileEqual(listings.map(({ data }) => data));
   const rows = useMemo(() => {
     const loaded = new Map(["", ...expanded].map((path, index) => [path, entries[index]]));
@@ -35,6 +39,8 @@ export function useFileTreeRows() {
         if (!next.delete(path)) next.add(path);
         return next;
       }),
+    /** Reads a folder that is likely to be opened next: thousands of files take their time. */
+    prepare: (path: string) => void queryClient.prefetchQuery(listing(path)),
     /** Opens the folder and all that it lies in. */
     reveal: (path: string) =>
       setExpanded(

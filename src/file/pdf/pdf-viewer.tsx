@@ -57,7 +57,8 @@ export default function PDFViewer({
     <div className={classNames("flex min-h-0 flex-1 select-none flex-col", className)}>
       <EmbedPDF engine={engine} plugins={plugins}>
         {({ activeDocument }) => {
-          if (activeDocument?.status === "error") return failure;
+          if (activeDocument?.status === "error")
+            return <div className="flex size-full flex-col">{failure}</div>;
           if (activeDocument?.status !== "loaded") return placeholder;
           return (
             <div className="flex size-full flex-col bg-background">
