@@ -3,6 +3,7 @@ import { foldAskUserAnswers, parseAskUserQuestions } from "#transcript/ask-user.
 import { readContextUsage } from "#transcript/context-usage.ts";
 import { readHarnessNotice } from "#transcript/harness-notice.ts";
 import { stripTaggedBlocks, wrapSystemReminder } from "#transcript/system-tags.ts";
+import { readAskedFor } from "#transcript/tool-calls/asked-for.ts";
 
 test.each([
   ["Which colour do you like?", { title: "Colour" }, {}],
@@ -110,4 +111,11 @@ test("reminders go out of a text without what stands between them", () => {
   expect(stripTaggedBlocks(text, "system-reminder", " ")).toBe(
     " Keep <system-reminder-x>this</system-reminder-x> ",
   );
+});
+
+test("whoever allows a tool that nobody knows sees all that it is given", () => {
+  const askedFor = (rawInput: object) => readAskedFor({ toolKind: "other", rawInput }).detail;
+  expect(askedFor({ command: "python train.py", replicas: 800 })).toContain("800");
+  expect(askedFor({ url: "https://a.example", keep: false })).toContain("keep");
+  expect(askedFor({ path: "src" })).toBe("src");
 });

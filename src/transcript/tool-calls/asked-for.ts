@@ -43,5 +43,7 @@ export function readAskedFor(
   const place = path ?? pickString(rawInput, ADDRESS_KEYS) ?? command;
   const isPlain = toolKind !== "other" && place !== undefined;
   if (isPlain) return { toolKind, detail: place, diffs };
-  return { toolKind, title, detail: place ?? formatInput(rawInput), diffs };
+  // What a tool that nobody knows does with the rest may cost more than what looks familiar.
+  const isAll = place !== undefined && Object.keys(Object(rawInput)).length <= 1;
+  return { toolKind, title, detail: isAll ? place : formatInput(rawInput), diffs };
 }
