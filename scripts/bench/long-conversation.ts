@@ -70,6 +70,8 @@ export async function longConversation(): Promise<Figure[]> {
     const before = await heapMegabytes(session);
     for (let number = 0; number < LEFT_CONVERSATIONS; number++) await open(`Left ${number}`);
     await open("Long edit");
+    // The last one goes a moment after its title has.
+    await page.getByText("Change it all", { exact: true }).waitFor();
     const kept = (await heapMegabytes(session)) - before;
     for (const subject of OTHERS) {
       await page.getByRole("button", { name: "New", exact: true }).click();
