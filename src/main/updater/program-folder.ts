@@ -41,14 +41,24 @@ export function openProgramFolder(versionFolder: string) {
     if (!isInUse(join(folder, version))) await rm(join(folder, version), { recursive: true, force: true });
   }
 
+  function point(link: string, version: string): void {
+    unlink(`${link}.new`);
+    symlinkSync(`${version}/${LAUNCHER}`, join(folder, `${link}.new`));
+    rename(`${link}.new`, link);
+  }
+
+  let isFirstStart = named("trying") === own;
+
   return {
     /** Whether this start decides about this version. */
-    isFirstStart: () => named("trying") === own,
+    isFirstStart: () => isFirstStart,
 
     /** This version is the program from now on. */
     keepThisVersion(): void {
-      rename("trying", LAUNCHER);
+      if (named("trying") === own) rename("trying", LAUNCHER);
+      else point(LAUNCHER, own);
       unlink("interrupted");
+      isFirstStart = false;
     },
 
     async removeOthers(): Promise<void> {
@@ -56,19 +66,15 @@ export function openProgramFolder(versionFolder: string) {
       await Promise.all(others.map(removeVersion));
     },
 
-    startNext(version: string): void {
-      const link = join(folder, "next");
-      rmSync(`${link}.new`, { force: true });
-      symlinkSync(`${version}/${LAUNCHER}`, `${link}.new`);
-      renameSync(`${link}.new`, link);
-    },
+    startNext: (version: string) => point("next", version),
 
     startThisVersionNext: () => unlink("next"),
 
     /** The version that was tried in vain, and is not to be tried again. `forget` it once that is written down. */
     refused(): { version: string; forget(): Promise<void> } | undefined {
       const tried = named("trying");
-      if (tried) {
+      // Another user's folder of the same program may be trying it right now.
+      if (tried && !isInUse(join(folder, tried))) {
         const isSecondTime = named("interrupted") === tried;
         rename("trying", isSecondTime ? "failed" : "interrupted");
       }
