@@ -16,6 +16,7 @@ import { plugIns } from "./bench/plug-ins.ts";
 import { previews } from "./bench/previews.ts";
 import { schedules } from "./bench/schedules.ts";
 import { service } from "./bench/service.ts";
+import { update } from "./bench/update.ts";
 import { watchedCommands } from "./bench/watched-commands.ts";
 import { windowStart } from "./bench/window-start.ts";
 import { buildProgram } from "./build.ts";
@@ -38,6 +39,7 @@ const BENCHES: Record<string, () => Promise<Figure[]>> = {
   pages: pageChanges,
   files,
   models,
+  update,
 };
 
 const chosen = process.argv.slice(2);

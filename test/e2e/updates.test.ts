@@ -4,7 +4,13 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { VERSION } from "../../scripts/build.ts";
 import { givenDisplay } from "../fixtures/display.ts";
-import { installProgram, makeVersion, offerVersion, updatesFolder } from "../fixtures/installed-program.ts";
+import {
+  installProgram,
+  makeVersion,
+  offerVersion,
+  updatesFolder,
+  type VersionOptions,
+} from "../fixtures/installed-program.ts";
 import { withNewerSchema } from "../fixtures/newer-schema.ts";
 import { standInAgent } from "../fixtures/service.ts";
 import { startUpdateFeed, type UpdateFeed } from "../stand-ins/update-feed.ts";
@@ -29,7 +35,7 @@ async function install(name: string) {
   const files = join(folder, name, "feed");
   mkdirSync(files, { recursive: true });
   const url = `${feed.url}${name}/feed`;
-  const program = await installProgram(place, url);
+  const program = await installProgram({ folder: place, feedUrl: url });
   return {
     start: async (home?: string) => {
       const running = await startProgram({ program, agent: standInAgent(), ...(home && { home }) });
@@ -37,8 +43,13 @@ async function install(name: string) {
       return running;
     },
     /** Puts a version into the feed that differs from the built one in these files. */
-    async offer(version: string, changes?: Parameters<typeof makeVersion>[3]) {
-      const release = await makeVersion(join(folder, name, "releases"), version, url, changes);
+    async offer(version: string, changes?: VersionOptions["changes"]) {
+      const release = await makeVersion({
+        folder: join(folder, name, "releases"),
+        version,
+        feedUrl: url,
+        changes,
+      });
       await offerVersion(release, files, join(place, VERSION));
     },
     versions: () => readdirSync(place).sort(),

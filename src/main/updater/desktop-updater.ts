@@ -2,7 +2,7 @@
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { dirname, join } from "node:path";
-import semver from "semver";
+import parseVersion from "semver/functions/valid.js";
 import { IpcChannels } from "#bridge/channels.ts";
 import type { DesktopShell } from "#shell/port.ts";
 import { BUILD_UPDATE_FEED_URL, PATHS, RELEASE_PROFILE } from "../build.ts";
@@ -91,7 +91,7 @@ function developmentFeed({ folders, version }: DesktopShell["app"]): Feed | unde
 function comparedVersion(version: string): string {
   const fakeVersion = process.env[UPDATE_DEBUG_CURRENT_VERSION_ENV];
   if (!fakeVersion) return version;
-  const isValid = semver.valid(fakeVersion) !== null;
+  const isValid = parseVersion(fakeVersion) !== null;
   appendDesktopLog(`updater.devVersionOverride${isValid ? "" : ".invalid"}`, { fakeVersion }, "warn");
   return isValid ? fakeVersion : version;
 }

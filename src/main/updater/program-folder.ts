@@ -14,7 +14,7 @@
 import { existsSync, readdirSync, readlinkSync, renameSync, rmSync, symlinkSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
-import semver from "semver";
+import parseVersion from "semver/functions/valid.js";
 
 const LAUNCHER = "zodivu";
 
@@ -62,7 +62,7 @@ export function openProgramFolder(versionFolder: string) {
     },
 
     async removeOthers(): Promise<void> {
-      const others = readdirSync(folder).filter((name) => semver.valid(name) && name !== own);
+      const others = readdirSync(folder).filter((name) => parseVersion(name) && name !== own);
       await Promise.all(others.map(removeVersion));
     },
 

@@ -1,5 +1,6 @@
 /** What the updater decides from what it's told, apart from doing it. */
-import semver from "semver";
+import isNewerOrSame from "semver/functions/gte.js";
+import parseVersion from "semver/functions/valid.js";
 import type { UpdaterErrorCode, UpdaterState } from "#bridge/desktop.ts";
 
 export const UPDATE_CHECK_INTERVAL_MS = 4 * 60 * 60 * 1000;
@@ -40,7 +41,7 @@ export function resolvePendingUpdateAction(
   current: string,
 ): "none" | "clear" | "restore" {
   if (pending === undefined) return "none";
-  if (!semver.valid(pending) || !semver.valid(current) || semver.gte(current, pending)) return "clear";
+  if (!parseVersion(pending) || !parseVersion(current) || isNewerOrSame(current, pending)) return "clear";
   return "restore";
 }
 
