@@ -14,7 +14,7 @@ import {
   mkdirSync,
   statSync,
 } from "node:fs";
-import { mkdir, open, rename, rm, rmdir, stat, statfs } from "node:fs/promises";
+import { access, mkdir, open, rename, rm, rmdir, stat, statfs } from "node:fs/promises";
 import { setPriority } from "node:os";
 import { dirname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
@@ -67,7 +67,7 @@ async function offer(
   request: LoadRequest,
   report: Report,
 ): Promise<void> {
-  await mkdir(loadingFolder(request), { recursive: true });
+  await makeLoadingFolder(request);
   // Unless an earlier try has left something in it.
   await rmdir(loadingFolder(request)).catch(() => undefined);
   report({ type: "available", version, ...(typeof releaseNotes === "string" && { releaseNotes }) });
@@ -77,7 +77,7 @@ async function load(note: FeedNote, request: LoadRequest, report: Report): Promi
   const { feedUrl, programFolder, installed } = request;
   const unfinished = loadingFolder(request);
   const place = join(programFolder, note.version);
-  await mkdir(unfinished, { recursive: true });
+  await makeLoadingFolder(request);
   // Finding out what is missing takes a while.
   report({ type: "progress", percent: 0, bytesPerSecond: 0, transferred: 0, total: 0 });
   const files = await readFileList(note, feedUrl);
@@ -111,6 +111,13 @@ async function load(note: FeedNote, request: LoadRequest, report: Report): Promi
   await flush(programFolder);
   await rm(unfinished, { recursive: true, force: true });
   report({ type: "downloaded", version: note.version });
+}
+
+async function makeLoadingFolder(request: LoadRequest): Promise<void> {
+  await mkdir(request.programFolder, { recursive: true });
+  // Making both at once would hide the reason where the disk can't be written to.
+  await access(request.programFolder, constants.W_OK);
+  await mkdir(loadingFolder(request), { recursive: true });
 }
 
 function loadingFolder({ programFolder }: LoadRequest): string {
