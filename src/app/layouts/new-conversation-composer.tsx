@@ -70,12 +70,14 @@ export function NewConversationComposer({
   const hasProject = selectedWorkspaceId !== NO_PROJECT_ID;
   const project = workspaces.find((workspace) => workspace.id === selectedWorkspaceId);
   // Asking the agent makes it ready, so that it answers at once when the prompt is written.
-  const { data: offer, refetch: prepareAgent } = useAgentSessionInfo(
-    agent && agentKey(agent),
-    project?.path,
-    hasProject === Boolean(project),
-  );
-  const { options, choose, changes, staleModel } = useChosenOptions(agent, offer?.configOptions);
+  const {
+    data: offer,
+    isFetching: isAskingAgent,
+    refetch: prepareAgent,
+  } = useAgentSessionInfo(agent && agentKey(agent), project?.path, hasProject === Boolean(project));
+  // An agent without models is asked again once there are some. Until it answers, its old word would be wrong.
+  const offered = offer?.configOptions.filter(({ options }) => options.length > 0 || !isAskingAgent);
+  const { options, choose, changes, staleModel } = useChosenOptions(agent, offered);
   const { mutateAsync: createConversation, isPending } = useCreateConversation();
   const sendContext = useSendContext();
   const tellPlugins = useOnConversationCreatedHooks();
