@@ -37,7 +37,8 @@ export function PageHeader({
         )}
       </div>
       {(actions || headerAction) && (
-        <div className="flex shrink-0 items-center gap-2">
+        // Buttons are higher than a title alone, which stands at the same height on all pages.
+        <div className="-my-0.5 flex shrink-0 items-center gap-2">
           {actions}
           {headerAction}
         </div>

@@ -62,7 +62,7 @@ export function PluginWizardDialog({
         {...(onSubmit && { onSubmit: submit, noValidate: true })}
       >
         {steps}
-        <div className="h-72 min-h-0 shrink overflow-y-auto px-5 py-4">{children}</div>
+        <div className="h-80 min-h-0 shrink overflow-y-auto px-5 py-4">{children}</div>
         {footer && <DialogFooter className="sm:justify-between">{footer}</DialogFooter>}
       </Body>
     </Dialog>
