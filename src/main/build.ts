@@ -15,6 +15,7 @@ export const RELEASE_PROFILE = profile.id;
 export const BUILD_UPDATE_FEED_URL = profile.feedUrl;
 /** Where users get the program by hand; empty where there is no such page. */
 export const DOWNLOAD_PAGE_URL = profile.downloadPageUrl;
+export const SKILL_MARKET_URL = profile.skillMarketUrl;
 export const ENTERPRISE_BACKEND_BASE_URL = profile.features.enterprise.backendBaseUrl;
 
 /** Makes the shipped runtime run a script; the service and the agents that are scripts are started with it. */

@@ -60,6 +60,7 @@ import { pluginRoutes } from "./plugins/routes.ts";
 import { createPluginStore } from "./plugins/store.ts";
 import type { ServiceEnvironment } from "./process/environment.ts";
 import type { Log } from "./process/log.ts";
+import { createMarket } from "./skills/market.ts";
 import { skillRoutes } from "./skills/routes.ts";
 import { createSkills } from "./skills/skills.ts";
 import { specialistRoutes } from "./specialists/routes.ts";
@@ -175,7 +176,7 @@ type Parts = ReturnType<typeof createParts>;
 /** Those who decide, each with what it needs of the others. */
 function createParts({
   settings,
-  environment: { inactivityLimitMs, chatPlatform },
+  environment: { inactivityLimitMs, chatPlatform, skillMarketUrl },
   stores,
   log,
   origin,
@@ -326,6 +327,7 @@ function createParts({
     agentFolders: [paths.defaultAgentSkillsDir, ...shipped.flatMap(({ skillDirs = [] }) => skillDirs)],
     pluginFolders: () => pluginsWithAssets().map((id) => ({ id, folder: paths.pluginSkillsDir(id) })),
     changeEnvironment,
+    market: createMarket(skillMarketUrl),
     log,
   });
   const specialists = createSpecialists({

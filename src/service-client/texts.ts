@@ -96,6 +96,11 @@ export const failures = defineLocaleBundle({
     skill_package_large: "There is too much in the package.",
     skill_package_unreadable: "The package can't be read: {{words}}",
 
+    skill_package_changed: "The package isn't the one that the market has offered.",
+    skill_source_gone: "There is nothing at {{path}}.",
+    skill_not_in_market: "The market no longer has this skill.",
+    skill_market_failed: "The skill market could not be used: {{words}}",
+
     specialist_gone: "This specialist no longer exists.",
     specialist_of_plugin: "This specialist belongs to a plug-in and is switched with it.",
     specialist_name_taken: 'There is a specialist "{{name}}" already.',
@@ -212,6 +217,11 @@ export const failures = defineLocaleBundle({
     skill_package_link: "技能包中含有链接：{{path}}",
     skill_package_large: "技能包的内容过多。",
     skill_package_unreadable: "无法读取技能包：{{words}}",
+
+    skill_package_changed: "该技能包与市场提供的不一致。",
+    skill_source_gone: "{{path}} 处没有内容。",
+    skill_not_in_market: "市场中已没有该技能。",
+    skill_market_failed: "无法使用技能市场：{{words}}",
 
     specialist_gone: "该专家已不存在。",
     specialist_of_plugin: "该专家属于插件，随插件一起启停。",

@@ -1,15 +1,33 @@
 /** A skill that the user uploads runs in every agent; a package that is no good changes nothing. */
-import { readdirSync } from "node:fs";
+import { createHash } from "node:crypto";
+import { mkdirSync, readdirSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { openConversation, startServiceWithAgents } from "../fixtures/agents-service.ts";
+import { scratchFolder } from "../fixtures/service.ts";
 import { type ZipEntry, zipFile } from "../fixtures/zip-file.ts";
+
+/** What the market answers at each path. */
+const market: Record<string, string | Buffer> = {};
+const marketServer = createServer(({ url = "" }, response) => {
+  const answer = market[url];
+  response.writeHead(answer === undefined ? 404 : 200).end(answer);
+});
 
 let started: Awaited<ReturnType<typeof startServiceWithAgents>>;
 beforeAll(async () => {
-  started = await startServiceWithAgents();
+  await new Promise<void>((done) => marketServer.listen(0, "127.0.0.1", done));
+  const { port } = marketServer.address() as AddressInfo;
+  started = await startServiceWithAgents({
+    ORVEK_SKILL_MARKET_URL: `http://127.0.0.1:${port}/market/list.json`,
+  });
 });
-afterAll(() => started?.stop());
+afterAll(async () => {
+  marketServer.close();
+  await started?.stop();
+});
 
 const HEAD = "---\nname: reef-count\ndescription: Counts reefs. Use it for reefs.\nversion: 1.2\n---\n";
 const SKILL: ZipEntry = { name: "SKILL.md", content: `${HEAD}\nBegin with the word seahorse.\n` };
@@ -78,4 +96,70 @@ test("agents at work run a skill by its command, until it is switched off", asyn
     expect(await commands(), backend).not.toContain(command);
   expect((await service.call("DELETE", "/api/skills/reef-count")).status).toBe(204);
   expect(readdirSync(join(service.home, ".orvek", "skills"))).toEqual([]);
+});
+
+const textsOf = (text: string) => ({ en: text, zh: text });
+
+test("the market's skills are installed as they were offered, or not at all", async () => {
+  const { service } = started;
+  const names = async () =>
+    (await service.call("GET", "/api/skills")).body.map(({ name }: { name: string }) => name);
+  const get = (id: string) => service.call("POST", "/api/skills/marketplace/install", { id });
+  expect(await service.call("GET", "/api/skills/marketplace")).toMatchObject({
+    status: 502,
+    body: { code: "skill_market_failed" },
+  });
+  const content = zipFile([SKILL]);
+  const offered = (
+    id: string,
+    path: string,
+    sha256 = createHash("sha256").update(content).digest("hex"),
+  ) => ({
+    id,
+    name: id,
+    version: "1.2",
+    description: textsOf("Counts reefs"),
+    tags: ["sea"],
+    source: { from: "github", url: "https://example.org/reefs" },
+    package: { url: path, sha256 },
+  });
+  const good = offered("reef-count", "packages/reef.zip");
+  market["/market/packages/reef.zip"] = content;
+  market["/market/list.json"] = JSON.stringify({
+    skills: [
+      good,
+      offered("other-name", "packages/reef.zip"),
+      offered("changed", "packages/reef.zip", "0".repeat(64)),
+      offered("missing", "packages/none.zip"),
+      { ...good, id: "script", source: { from: "x", url: "javascript:alert(1)" } },
+    ],
+    tags: [{ id: "sea", ...textsOf("Sea") }],
+  });
+  for (const [id, code] of [
+    ["other-name", "skill_package_changed"],
+    ["changed", "skill_package_changed"],
+    ["missing", "skill_market_failed"],
+    ["script", "skill_not_in_market"],
+  ] as const)
+    expect((await get(id)).body).toMatchObject({ code });
+  expect(await names()).toEqual([]);
+  expect((await get("reef-count")).status).toBe(204);
+  expect(await names()).toEqual(["reef-count"]);
+  const { body } = await service.call("GET", "/api/skills/marketplace");
+  const { package: _, ...shown } = good;
+  expect(body.skills[0]).toEqual({ ...shown, isInstalled: true });
+});
+
+test("a skill is taken over from a folder, unless that leads elsewhere", async () => {
+  const { service } = started;
+  const folder = scratchFolder();
+  const install = () => service.call("POST", "/api/skills/install", { sourcePath: folder });
+  const link = join(folder, "scripts", "etc");
+  mkdirSync(join(folder, "scripts"));
+  writeFileSync(join(folder, "SKILL.md"), HEAD.replace("reef-count", "from-folder"));
+  symlinkSync("/etc", link);
+  expect((await install()).body).toMatchObject({ code: "skill_package_link" });
+  rmSync(link);
+  expect((await install()).status).toBe(204);
+  expect(readdirSync(join(service.home, ".orvek", "skills"))).toContain("from-folder");
 });

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import type { ListeningMessage } from "#harness-contract/builtin-settings.ts";
-import { BUILD_COMMIT, PACKAGED, PATHS, RUN_AS_SCRIPT_VARIABLE } from "../build.ts";
+import { BUILD_COMMIT, PACKAGED, PATHS, RUN_AS_SCRIPT_VARIABLE, SKILL_MARKET_URL } from "../build.ts";
 import { errorText } from "../log/bounded-fields.ts";
 import { appendDesktopLog, serverStdoutLogStream, startupId } from "../log/desktop-log.ts";
 import { CRASH_REPORT_FLAGS } from "../recovery/crash-reporter.ts";
@@ -38,6 +38,7 @@ function packagedEnvironment(port: number, isFirstStart: boolean): NodeJS.Proces
     ACP_TURN_INACTIVITY_MS: String(TURN_INACTIVITY_MS),
     ORVEK_NATIVE_BINDING: PATHS.nativeBinding,
     ORVEK_FIRST_START: isFirstStart ? "1" : "",
+    ORVEK_SKILL_MARKET_URL: SKILL_MARKET_URL,
   };
 }
 

@@ -19,6 +19,7 @@ export const questionPlugin: HarnessPlugin<QuestionNeeds> = {
   toolMcp: {
     name: NAME,
     mountSegment: SEGMENT,
+    tools: QUESTION_MCP_TOOLS,
     createRoute({ question: port }) {
       if (!port) throw new Error("question tool MCP requires ports.question (QuestionRuntimePort)");
       return createToolServerRoute({

@@ -10,6 +10,7 @@ const SERVICE_VARIABLES = [
   "ORVEK_NATIVE_BINDING",
   "ORVEK_BUILD_COMMIT",
   "ORVEK_STARTUP_ID",
+  "ORVEK_SKILL_MARKET_URL",
 ];
 
 /** An agent lives in the user's own surroundings, changed by what its record and the model settings say. */

@@ -12,6 +12,8 @@ export interface ServiceEnvironment {
   isFirstStart: boolean;
   buildCommit?: string;
   startupId?: string;
+  /** Where the build says that more skills can be had. */
+  skillMarketUrl?: string;
   /** Where pages come from while they are being worked on. */
   pageServerOrigin?: string;
   /** Where the chat platform is, for practice. */
@@ -30,6 +32,7 @@ export function readEnvironment(env: NodeJS.ProcessEnv): ServiceEnvironment {
     ...(env.ORVEK_BUILD_COMMIT && { buildCommit: env.ORVEK_BUILD_COMMIT }),
     ...(env.ORVEK_STARTUP_ID && { startupId: env.ORVEK_STARTUP_ID }),
     ...(env.ORVEK_CHAT_PLATFORM && { chatPlatform: env.ORVEK_CHAT_PLATFORM }),
+    ...(env.ORVEK_SKILL_MARKET_URL && { skillMarketUrl: env.ORVEK_SKILL_MARKET_URL }),
     ...(pageServer && { pageServerOrigin: pageServer.origin }),
   };
 }

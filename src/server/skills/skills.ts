@@ -8,6 +8,8 @@ import type { Skill } from "#service-api/skills.ts";
 import { receiveFormFile } from "../http/form-file.ts";
 import type { SwitchStore } from "../kept-settings/switches.ts";
 import type { Log } from "../process/log.ts";
+import { copySkill } from "./copy-skill.ts";
+import type { Market } from "./market.ts";
 import { readSkillHead, type SkillHead } from "./skill-file.ts";
 import { unpack } from "./unpack.ts";
 
@@ -23,6 +25,7 @@ export interface SkillsOptions {
   pluginFolders(): { id: string; folder: string }[];
   /** Makes a change that agents at work hear of after their turn. */
   changeEnvironment(change: () => void | Promise<void>): Promise<unknown>;
+  market: Market;
   log: Log;
 }
 
@@ -37,6 +40,7 @@ export function createSkills({
   agentFolders,
   pluginFolders,
   changeEnvironment,
+  market,
   log,
 }: SkillsOptions) {
   let placed: string[] = [];
@@ -73,6 +77,43 @@ export function createSkills({
       : new ServiceFailure(404, "This skill no longer exists.", { code: "skill_gone" });
   }
 
+  /** What is refused leaves nothing behind. */
+  async function install(
+    fill: (arriving: { file: string; content: string }) => Promise<void>,
+    wantedName?: string,
+  ): Promise<void> {
+    const arriving = join(skillsDir, ARRIVING + randomUUID());
+    const content = join(arriving, "content");
+    await mkdir(content, { recursive: true });
+    try {
+      await fill({ file: join(arriving, "package"), content });
+      const head = readSkillHead(content);
+      if (!head)
+        throw new ServiceFailure(
+          400,
+          "The package needs a SKILL.md at its root that begins with the skill's name and description.",
+          { code: "skill_without_head" },
+        );
+      const { name } = head;
+      if (wantedName && name !== wantedName)
+        throw new ServiceFailure(502, "The package isn't the one that the market has offered.", {
+          code: "skill_package_changed",
+        });
+      const target = join(skillsDir, name);
+      if (existsSync(target))
+        throw new ServiceFailure(409, `There is a skill "${name}" already.`, {
+          code: "skill_name_taken",
+          values: { name },
+        });
+      await changeEnvironment(async () => {
+        await rename(content, target);
+        place();
+      });
+    } finally {
+      await rm(arriving, { recursive: true, force: true });
+    }
+  }
+
   try {
     mkdirSync(skillsDir, { recursive: true });
     // What an earlier run has not finished.
@@ -100,36 +141,30 @@ export function createSkills({
       return [...own, ...ofPlugins];
     },
 
-    /** A package that is refused leaves nothing behind. */
-    async upload(request: IncomingMessage): Promise<void> {
-      const arriving = join(skillsDir, ARRIVING + randomUUID());
-      const content = join(arriving, "content");
-      await mkdir(content, { recursive: true });
-      try {
-        const file = join(arriving, "package");
+    upload: (request: IncomingMessage) =>
+      install(async ({ file, content }) => {
         await receiveFormFile(request, file, LARGEST_PACKAGE_BYTES);
         await unpack(file, content);
-        const head = readSkillHead(content);
-        if (!head)
-          throw new ServiceFailure(
-            400,
-            "The package needs a SKILL.md at its root that begins with the skill's name and description.",
-            { code: "skill_without_head" },
-          );
-        const { name } = head;
-        const target = join(skillsDir, name);
-        if (existsSync(target))
-          throw new ServiceFailure(409, `There is a skill "${name}" already.`, {
-            code: "skill_name_taken",
-            values: { name },
-          });
-        await changeEnvironment(async () => {
-          await rename(content, target);
-          place();
+      }),
+
+    /** From a folder or a package on this machine. */
+    async installFrom(sourcePath: string): Promise<void> {
+      const source = statSync(sourcePath, { throwIfNoEntry: false });
+      if (!source)
+        throw new ServiceFailure(400, `There is nothing at ${sourcePath}.`, {
+          code: "skill_source_gone",
+          values: { path: sourcePath },
         });
-      } finally {
-        await rm(arriving, { recursive: true, force: true });
-      }
+      await install(({ content }) => (source.isDirectory() ? copySkill : unpack)(sourcePath, content));
+    },
+
+    offers: () => market.list((id) => existsSync(join(skillsDir, id))),
+
+    async installFromMarket(id: string): Promise<void> {
+      await install(async ({ file, content }) => {
+        await market.download(id, file, LARGEST_PACKAGE_BYTES);
+        await unpack(file, content);
+      }, id);
     },
 
     async setEnabled(name: string, enabled: boolean): Promise<void> {

@@ -4,10 +4,8 @@ import { dirname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { type Entry, openPromise, type ZipFile } from "yauzl";
 import { ServiceFailure } from "#harness-contract/failures.ts";
+import { contentGuard } from "./content-guard.ts";
 
-/** Some hundred kilobytes can hold gigabytes of nothing. */
-const LARGEST_CONTENT_BYTES = 200 * 1024 * 1024;
-const MOST_FILES = 10_000;
 const FILE_KIND = 0o170000;
 const LINK = 0o120000;
 const EXECUTABLE = 0o111;
@@ -17,17 +15,11 @@ export async function unpack(file: string, folder: string): Promise<void> {
   const zip = await openZip(file);
   try {
     const entries: Entry[] = [];
-    let bytes = 0;
+    const look = contentGuard();
     for await (const entry of zip.eachEntry()) {
       entries.push(entry);
-      bytes += entry.uncompressedSize;
-      if ((modeOf(entry) & FILE_KIND) === LINK)
-        throw new ServiceFailure(400, `The package holds a link: ${entry.fileName}`, {
-          code: "skill_package_link",
-          values: { path: entry.fileName },
-        });
-      if (bytes > LARGEST_CONTENT_BYTES || entries.length > MOST_FILES)
-        throw new ServiceFailure(413, "There is too much in the package.", { code: "skill_package_large" });
+      const isLink = (modeOf(entry) & FILE_KIND) === LINK;
+      look({ path: entry.fileName, isLink, bytes: entry.uncompressedSize });
     }
     for (const entry of entries) await write(zip, entry, folder);
   } catch (cause) {
