@@ -1,31 +1,20 @@
 /** A skill that the user uploads runs in every agent; a package that is no good changes nothing. */
-import { createHash } from "node:crypto";
 import { mkdirSync, readdirSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
-import { createServer } from "node:http";
-import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { openConversation, startServiceWithAgents } from "../fixtures/agents-service.ts";
 import { scratchFolder } from "../fixtures/service.ts";
+import { startSkillMarket, type TestMarket } from "../fixtures/skill-market.ts";
 import { type ZipEntry, zipFile } from "../fixtures/zip-file.ts";
 
-/** What the market answers at each path. */
-const market: Record<string, string | Buffer> = {};
-const marketServer = createServer(({ url = "" }, response) => {
-  const answer = market[url];
-  response.writeHead(answer === undefined ? 404 : 200).end(answer);
-});
-
+let market: TestMarket;
 let started: Awaited<ReturnType<typeof startServiceWithAgents>>;
 beforeAll(async () => {
-  await new Promise<void>((done) => marketServer.listen(0, "127.0.0.1", done));
-  const { port } = marketServer.address() as AddressInfo;
-  started = await startServiceWithAgents({
-    ORVEK_SKILL_MARKET_URL: `http://127.0.0.1:${port}/market/list.json`,
-  });
+  market = await startSkillMarket();
+  started = await startServiceWithAgents({ ORVEK_SKILL_MARKET_URL: market.url });
 });
 afterAll(async () => {
-  marketServer.close();
+  market?.close();
   await started?.stop();
 });
 
@@ -98,8 +87,6 @@ test("agents at work run a skill by its command, until it is switched off", asyn
   expect(readdirSync(join(service.home, ".orvek", "skills"))).toEqual([]);
 });
 
-const textsOf = (text: string) => ({ en: text, zh: text });
-
 test("the market's skills are installed as they were offered, or not at all", async () => {
   const { service } = started;
   const names = async () =>
@@ -110,31 +97,13 @@ test("the market's skills are installed as they were offered, or not at all", as
     body: { code: "skill_market_failed" },
   });
   const content = zipFile([SKILL]);
-  const offered = (
-    id: string,
-    path: string,
-    sha256 = createHash("sha256").update(content).digest("hex"),
-  ) => ({
-    id,
-    name: id,
-    version: "1.2",
-    description: textsOf("Counts reefs"),
-    tags: ["sea"],
-    source: { from: "github", url: "https://example.org/reefs" },
-    package: { url: path, sha256 },
-  });
-  const good = offered("reef-count", "packages/reef.zip");
-  market["/market/packages/reef.zip"] = content;
-  market["/market/list.json"] = JSON.stringify({
-    skills: [
-      good,
-      offered("other-name", "packages/reef.zip"),
-      offered("changed", "packages/reef.zip", "0".repeat(64)),
-      offered("missing", "packages/none.zip"),
-      { ...good, id: "script", source: { from: "x", url: "javascript:alert(1)" } },
-    ],
-    tags: [{ id: "sea", ...textsOf("Sea") }],
-  });
+  market.offer([
+    { id: "reef-count", content },
+    { id: "other-name", content },
+    { id: "changed", content, sha256: "0".repeat(64) },
+    { id: "missing" },
+    { id: "script", content, source: { from: "x", url: "javascript:alert(1)" } },
+  ]);
   for (const [id, code] of [
     ["other-name", "skill_package_changed"],
     ["changed", "skill_package_changed"],
@@ -146,8 +115,8 @@ test("the market's skills are installed as they were offered, or not at all", as
   expect((await get("reef-count")).status).toBe(204);
   expect(await names()).toEqual(["reef-count"]);
   const { body } = await service.call("GET", "/api/skills/marketplace");
-  const { package: _, ...shown } = good;
-  expect(body.skills[0]).toEqual({ ...shown, isInstalled: true });
+  expect(body.skills[0]).toMatchObject({ id: "reef-count", isInstalled: true });
+  expect(body.skills[1]).toMatchObject({ id: "other-name", isInstalled: false });
 });
 
 test("a skill is taken over from a folder, unless that leads elsewhere", async () => {

@@ -1,11 +1,13 @@
 import { GraduationCap, Play } from "lucide-react";
+import { useRef } from "react";
 import { useTranslation } from "react-i18next";
 import type { Skill } from "#service-api/skills.ts";
 import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
+import { IconTile } from "#ui/card.tsx";
 import { Dialog, DialogBody, DialogFooter } from "#ui/dialog.tsx";
 import { useWhileClosing } from "#ui/while-closing.ts";
-import { isOfPlugin, useSkillProvider } from "./skill-source.ts";
+import { isOfPlugin, useSkillView } from "./skill-view.ts";
 
 interface SkillActions {
   onRun: (skill: Skill) => void;
@@ -35,8 +37,10 @@ function DialogOf({
   onUninstall,
 }: SkillActions & { skill: Skill; open: boolean; onClose: () => void }) {
   const { t } = useTranslation("agent");
-  const { name, description, enabled, version } = skill;
-  const provider = useSkillProvider(skill);
+  const { name, enabled } = skill;
+  const { provider, summary, version, logo } = useSkillView(skill);
+  // The first button uninstalls, and whoever has opened the dialog with Enter may press it twice.
+  const run = useRef<HTMLButtonElement>(null);
   return (
     <Dialog
       open={open}
@@ -44,10 +48,11 @@ function DialogOf({
       title={name}
       titleAfter={version && <Badge>v{version}</Badge>}
       description={`by ${provider}`}
-      icon={GraduationCap}
+      tile={<IconTile icon={GraduationCap} size="lg" {...logo} />}
+      initialFocus={run}
     >
       <DialogBody>
-        <p className="whitespace-pre-line wrap-anywhere">{description}</p>
+        <p className="whitespace-pre-line wrap-anywhere">{summary}</p>
       </DialogBody>
       <DialogFooter>
         {!isOfPlugin(skill) && (
@@ -59,6 +64,7 @@ function DialogOf({
           </>
         )}
         <Button
+          ref={run}
           variant="primary"
           icon={Play}
           disabledReason={!enabled && t("skill.runDisabledHint")}

@@ -7,21 +7,9 @@ const SKILLS_QUERY_KEY = ["orvek-skills"] as const;
 /** What agents have been taught, with everything that changes it. A failed change rejects. */
 export function useSkills() {
   const client = useSkillsClient();
-  const queryClient = useQueryClient();
+  const askForCommands = useAskForCommands();
+  const tell = useTellOfSkills();
   const { data, isLoading } = useQuery({ queryKey: SKILLS_QUERY_KEY, queryFn: client.listSkills });
-
-  /** Agents are slow to say which commands they have now, and nobody has to wait for that. */
-  function askForCommands(): void {
-    for (const family of ["agent-session-info", "session-info"])
-      void queryClient.invalidateQueries({ queryKey: ["acp", family] });
-  }
-  /** Done when the screens know of it. */
-  async function telling(change: Promise<unknown>): Promise<void> {
-    await change;
-    askForCommands();
-    await queryClient.invalidateQueries({ queryKey: SKILLS_QUERY_KEY });
-  }
-
   const setEnabled = useSwitches({
     queryKey: SKILLS_QUERY_KEY,
     withSwitched: withNamedSwitched,
@@ -34,7 +22,26 @@ export function useSkills() {
     skills: data ?? [],
     isLoading,
     setEnabled,
-    uploadSkill: (file: File) => telling(client.uploadSkill(file)),
-    deleteSkill: (name: string) => telling(client.deleteSkill(name)),
+    uploadSkill: (file: File) => client.uploadSkill(file).then(tell),
+    deleteSkill: (name: string) => client.deleteSkill(name).then(tell),
+  };
+}
+
+/** Whoever has added or removed a skill calls it; done when the screens know. */
+export function useTellOfSkills() {
+  const queryClient = useQueryClient();
+  const askForCommands = useAskForCommands();
+  return async (): Promise<void> => {
+    askForCommands();
+    await queryClient.invalidateQueries({ queryKey: SKILLS_QUERY_KEY });
+  };
+}
+
+/** Agents are slow to say which commands they have now, and nobody has to wait for that. */
+function useAskForCommands() {
+  const queryClient = useQueryClient();
+  return (): void => {
+    for (const family of ["agent-session-info", "session-info"])
+      void queryClient.invalidateQueries({ queryKey: ["acp", family] });
   };
 }
