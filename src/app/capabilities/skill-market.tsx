@@ -6,6 +6,7 @@ import { pickLocalizedText } from "#service-client/client/skills-client.ts";
 import { useSkillMarket } from "#service-client/queries/skill-market.ts";
 import { useSkills } from "#service-client/queries/skills.ts";
 import { Badge } from "#ui/badge.tsx";
+import { Button } from "#ui/button.tsx";
 import { ClickableCard, IconTile } from "#ui/card.tsx";
 import { EmptyState } from "#ui/empty-state.tsx";
 import { IconButton } from "#ui/icon-button.tsx";
@@ -37,8 +38,9 @@ export function SkillMarketView({ search, onRun }: { search: string; onRun: (nam
   async function get(id: string) {
     if (await orSayWhy(() => install(id))) toast.success(t("skill.installSuccess"));
   }
-  const actionOf = (skill: MarketSkill) => (
+  const actionOf = (skill: MarketSkill, withLabel: boolean) => (
     <MarketAction
+      withLabel={withLabel}
       skill={skill}
       isInstalling={installingId === skill.id}
       isEnabled={installed.some(({ name, enabled }) => enabled && name === skill.id)}
@@ -69,13 +71,17 @@ export function SkillMarketView({ search, onRun }: { search: string; onRun: (nam
                 key={skill.id}
                 skill={skill}
                 onOpen={() => setOpenedId(skill.id)}
-                action={actionOf(skill)}
+                action={actionOf(skill, false)}
               />
             ))}
           </ul>
         </TabPanel>
       ))}
-      <MarketSkillDialog skill={opened} onClose={() => setOpenedId(undefined)} actionOf={actionOf} />
+      <MarketSkillDialog
+        skill={opened}
+        onClose={() => setOpenedId(undefined)}
+        actionOf={(skill) => actionOf(skill, true)}
+      />
     </Tabs>
   );
 }
@@ -117,35 +123,27 @@ function MarketSkillCard({
   );
 }
 
-function MarketAction({
-  skill,
-  isInstalling,
-  isEnabled,
-  onInstall,
-  onRun,
-}: {
+interface MarketActionProps {
   skill: MarketSkill;
   isInstalling: boolean;
   isEnabled: boolean;
   onInstall: () => void;
   onRun: () => void;
-}) {
+  /** Where there is room, the button says what it does. */
+  withLabel: boolean;
+}
+
+function MarketAction({ skill, isInstalling, isEnabled, onInstall, onRun, withLabel }: MarketActionProps) {
   const { t } = useTranslation("agent");
-  if (!skill.isInstalled)
-    return (
-      <IconButton
-        icon={Download}
-        label={t(isInstalling ? "skill.installing" : "skill.install")}
-        busy={isInstalling}
-        onClick={onInstall}
-      />
-    );
-  return (
-    <IconButton
-      icon={Play}
-      label={t("skill.run")}
-      disabledReason={!isEnabled && t("skill.runDisabledHint")}
-      onClick={onRun}
-    />
+  const install = { icon: Download, busy: isInstalling, onClick: onInstall };
+  const run = { icon: Play, disabledReason: !isEnabled && t("skill.runDisabledHint"), onClick: onRun };
+  const label = t(skill.isInstalled ? "skill.run" : isInstalling ? "skill.installing" : "skill.install");
+  const action = skill.isInstalled ? run : install;
+  return withLabel ? (
+    <Button variant="primary" {...action}>
+      {label}
+    </Button>
+  ) : (
+    <IconButton label={label} {...action} />
   );
 }
