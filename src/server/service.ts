@@ -347,6 +347,8 @@ function createParts({
   const toolServers = createToolServers({
     store: stores.toolServers,
     changeEnvironment,
+    relieveStarting: (change) => live.relieveStarting(change),
+    isStarting: (conversationId) => live.isStarting(conversationId),
     findTools: (server) =>
       findTools(server, {
         env: commandVariables(),

@@ -20,6 +20,8 @@ export interface BuiltinMcpServer {
 /** A failure's words are those of `FailureWords`. */
 export interface McpCheck extends Partial<FailureWords> {
   checkedAt: number;
+  /** How long it took to find out. */
+  tookMs?: number;
   status: "connected" | "failed";
   tools: McpTool[];
 }

@@ -1,5 +1,6 @@
 /** The user's own tool servers: real ones, broken ones, and agents that call them. */
 import { type ChildProcess, spawn } from "node:child_process";
+import { writeFileSync } from "node:fs";
 import { createServer } from "node:net";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -7,7 +8,7 @@ import { ProcessFamily } from "#server/agents/process-family.ts";
 import { findTools } from "#server/tool-servers/check.ts";
 import type { McpServerInput } from "#service-api/mcp.ts";
 import { openConversation, startServiceWithAgents } from "../fixtures/agents-service.ts";
-import { scratchFolder } from "../fixtures/service.ts";
+import { scratchFolder, standInAgent, startService } from "../fixtures/service.ts";
 
 const packages = join(import.meta.dirname, "../../node_modules/@modelcontextprotocol");
 const EVERYTHING = join(packages, "server-everything/dist/index.js");
@@ -128,4 +129,26 @@ test("agents at work call what the user adds, whatever else is broken, and lose 
     }),
   );
   await stop();
+});
+
+test("a server that hangs after a good check keeps nobody from an answer", async () => {
+  const folder = scratchFolder();
+  const flag = join(folder, "hang");
+  const script = join(folder, "server.mjs");
+  writeFileSync(
+    script,
+    `import { existsSync } from "node:fs";
+    if (existsSync(${JSON.stringify(flag)})) setInterval(() => {}, 1000);
+    else await import(${JSON.stringify(EVERYTHING)});`,
+  );
+  // As agents do that wait for all their tool servers.
+  const service = await startService({ agents: [standInAgent("--stuck-on", "moody")] });
+  const { body } = await service.call("POST", "/api/mcp", { ...program(script), name: "moody" });
+  const check = () => service.call("POST", `/api/mcp/${body.id}/check`);
+  expect((await check()).body.status).toBe("connected");
+  writeFileSync(flag, "");
+  const { say } = await openConversation(service, "stand-in");
+  expect(await say("say Here I am")).toContain("Here I am");
+  expect(await say("show servers")).not.toContain("moody");
+  await service.stop();
 });

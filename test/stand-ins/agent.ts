@@ -47,6 +47,7 @@
  * | ------------------- | ------------------------------------------------------------------------------------------ |
  * | --slow-start 3s     | waits before it answers its first request                                                  |
  * | --slow-session 3s   | waits before it answers that a session is open                                             |
+ * | --stuck-on SERVER   | never opens a session that has a tool server of this name                                  |
  * | --slow-options 3s   | waits before it answers a change of an option                                              |
  * | --options KIND      | "all" (model, mode, effort; the default), "modes" (only the older modes) or "none"         |
  * | --memory KIND       | "resume" (the default), "load" (repeats the history), "lost" (fails to resume) or "none"   |
@@ -76,6 +77,7 @@ const { values: switches } = parseArgs({
     "slow-start": { type: "string", default: "0ms" },
     "slow-session": { type: "string", default: "0ms" },
     "slow-options": { type: "string", default: "0ms" },
+    "stuck-on": { type: "string" },
     options: { type: "string", default: "all" },
     memory: { type: "string", default: "resume" },
     "no-http": { type: "boolean", default: false },
@@ -244,6 +246,7 @@ async function opened<Answer>(
 ) {
   if (!isSignedIn) throw acp.RequestError.authRequired();
   await pause(milliseconds(switches["slow-session"]));
+  if (session.servers.some(({ name }) => name === switches["stuck-on"])) await new Promise(() => {});
   sessions.set(session.id, session);
   // Real agents don't wait for the answer to arrive either.
   void client.notify("session/update", {

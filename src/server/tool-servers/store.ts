@@ -15,6 +15,7 @@ const common = {
   lastCheck: z
     .object({
       checkedAt: z.number(),
+      tookMs: z.number().optional(),
       status: z.enum(["connected", "failed"]),
       tools: z.array(z.looseObject({ name: z.string() })),
       error: z.string().optional(),

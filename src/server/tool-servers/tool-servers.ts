@@ -12,11 +12,30 @@ export interface ToolServersOptions {
   store: ToolServerStore;
   /** Makes a change that agents at work hear of after their turn. */
   changeEnvironment(change: () => void): Promise<unknown>;
+  /** The same for a change without which agents that are starting would go on waiting. */
+  relieveStarting(change: () => void): Promise<unknown>;
+  /** Whether the conversation's agent has not yet opened its session. */
+  isStarting(conversationId: string): boolean;
   findTools(server: McpServerInput): Promise<McpTool[]>;
 }
 
+/** An agent that has not opened its session by then may be waiting for a tool server. */
+const DOUBT_AFTER_MS = 2000;
+/** A server is given some times what it took when it last answered, and this at least. */
+const LEAST_PATIENCE_MS = 2000;
+const PATIENCE_FACTOR = 3;
+
 /** The tool servers that the user has added, for all agents. */
-export function createToolServers({ store, changeEnvironment, findTools }: ToolServersOptions) {
+export function createToolServers({
+  store,
+  changeEnvironment,
+  relieveStarting,
+  isStarting,
+  findTools,
+}: ToolServersOptions) {
+  /** Those that have answered once, and now keep whoever asks them waiting. */
+  const silent = new Set<string>();
+
   function find(id: string): McpServer {
     const servers = store.read();
     const server = Object.hasOwn(servers, id) ? servers[id] : undefined;
@@ -37,16 +56,17 @@ export function createToolServers({ store, changeEnvironment, findTools }: ToolS
       .filter((server) => server.enabled)
       .sort((a, b) => a.sortIndex - b.sortIndex);
   /** Agents wait up to half a minute for a server that hangs, and their user with them. */
-  const active = () => enabled().filter(hasAnswered);
+  const active = () => enabled().filter((server) => hasAnswered(server) && !silent.has(server.id));
 
   /** Whether it can be reached, and what it offers. */
   async function check(id: string): Promise<McpCheck> {
     const checked = find(id);
+    const start = Date.now();
     const result = await findTools(checked).then(
       (tools) => ({ status: "connected" as const, tools }),
       (error: unknown) => ({ status: "failed" as const, tools: [], ...failureWords(error) }),
     );
-    const lastCheck: McpCheck = { checkedAt: Date.now(), ...result };
+    const lastCheck: McpCheck = { checkedAt: Date.now(), tookMs: Date.now() - start, ...result };
     // Meanwhile it may have gone, or become another one.
     const present = store.read()[id];
     if (!present || connectionOf(present) !== connectionOf(checked)) return lastCheck;
@@ -57,13 +77,21 @@ export function createToolServers({ store, changeEnvironment, findTools }: ToolS
   }
 
   const lookedAtAgain = new Set<string>();
-  function lookAgain({ id }: McpServer): void {
+  async function lookAgain({ id, lastCheck }: McpServer): Promise<void> {
     if (lookedAtAgain.has(id)) return;
     lookedAtAgain.add(id);
-    // Should it have gone meanwhile, there is nothing to know.
-    check(id)
-      .catch(() => {})
-      .finally(() => lookedAtAgain.delete(id));
+    const patienceMs = Math.max(LEAST_PATIENCE_MS, PATIENCE_FACTOR * (lastCheck?.tookMs ?? 0));
+    const giveUp = () => void relieveStarting(() => silent.add(id));
+    const alarm = lastCheck?.status === "connected" ? setTimeout(giveUp, patienceMs) : undefined;
+    try {
+      await check(id);
+    } catch {
+      // It has gone meanwhile, and there is nothing to know.
+    } finally {
+      clearTimeout(alarm);
+      lookedAtAgain.delete(id);
+      if (silent.has(id)) await changeEnvironment(() => silent.delete(id));
+    }
   }
 
   return {
@@ -75,13 +103,18 @@ export function createToolServers({ store, changeEnvironment, findTools }: ToolS
 
     /**
      * What an agent is told of when a session opens. The names of others are taken. Servers that haven't answered are looked
-     * at again meanwhile, and join at the next prompt.
+     * at again meanwhile, and join at the next prompt. So are all when the session takes long to open, and whoever hangs is
+     * left out of another start.
      */
     sessionServers(
-      { httpSupported, sseSupported }: Pick<ToolServerRequest, "httpSupported" | "sseSupported">,
+      { conversationId, httpSupported, sseSupported }: ToolServerRequest,
       others: readonly ToolServer[],
     ): ToolServer[] {
-      for (const server of enabled()) if (!hasAnswered(server)) lookAgain(server);
+      for (const server of enabled()) if (!hasAnswered(server)) void lookAgain(server);
+      const doubt = () => {
+        if (isStarting(conversationId)) for (const server of active()) void lookAgain(server);
+      };
+      if (active().length > 0) setTimeout(doubt, DOUBT_AFTER_MS).unref();
       const taken = new Set(others.map(({ name }) => name));
       const isUnderstood = { stdio: true, http: httpSupported, sse: sseSupported };
       return active()

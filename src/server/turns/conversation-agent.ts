@@ -30,6 +30,8 @@ export interface AgentNews {
 const NO_NEWS: AgentNews = { isNew: false, hasForgotten: false };
 const MODE = "mode";
 const ASKING_MODE = "default";
+/** Why a start was broken off. */
+const START_AGAIN = new Error("The agent is started again.");
 
 /** The agent process of one conversation. It is started when somebody needs it, and started again when it has gone. */
 export class ConversationAgent {
@@ -50,6 +52,10 @@ export class ConversationAgent {
 
   get isOpen(): boolean {
     return this.#session !== undefined || this.#opening !== undefined;
+  }
+
+  get isStarting(): boolean {
+    return this.#opening !== undefined;
   }
 
   /** The agent's own name for what it works on. */
@@ -136,6 +142,11 @@ export class ConversationAgent {
     if (this.#session && this.isOutdated) void this.end();
   }
 
+  /** Whoever waits for the agent gets another one, started under the present settings. */
+  startAgainIfOutdated(): void {
+    if (this.isStarting && this.isOutdated) this.#life.abort(START_AGAIN);
+  }
+
   /** Ends the process. Whoever waits for its start is told; the next one who needs it starts it again. */
   end(): Promise<void> {
     this.#life.abort();
@@ -146,6 +157,15 @@ export class ConversationAgent {
   }
 
   async #open(): Promise<AgentSession> {
+    try {
+      return await this.#start();
+    } catch (error) {
+      if (error !== START_AGAIN) throw error;
+      return this.#open();
+    }
+  }
+
+  async #start(): Promise<AgentSession> {
     const { conversation, runner, store } = this.#options;
     const life = new AbortController();
     this.#life = life;
@@ -173,6 +193,7 @@ export class ConversationAgent {
     try {
       store.setSession(conversation.number, session.id);
       await this.#applyOptions(session);
+      if (life.signal.reason === START_AGAIN) throw START_AGAIN;
       if (life.signal.aborted)
         throw new ServiceFailure(502, "The agent has ended right after its start.", {
           code: "agent_ended_at_start",

@@ -164,6 +164,14 @@ export class LiveConversations {
     return { busy: [...busy] };
   }
 
+  /** The same for a change without which agents that are starting would go on waiting: these start again at once. */
+  async relieveStarting(change: () => void): Promise<void> {
+    await this.changeEnvironment(change);
+    for (const { agent } of this.#live.values()) agent.startAgainIfOutdated();
+  }
+
+  isStarting = (id: string): boolean => this.#live.get(id)?.agent.isStarting ?? false;
+
   async close(): Promise<void> {
     this.#isClosing = true;
     clearInterval(this.#tidying);
