@@ -211,6 +211,7 @@ function createParts({
       const builtin = pluginHost.sessionServers(session);
       return [...builtin, ...toolServers.sessionServers(session, builtin)];
     },
+    toolServerPatienceMs: () => toolServers.patienceMs(),
     log,
   });
   const fileHistory = createFileHistory({
@@ -348,7 +349,7 @@ function createParts({
     store: stores.toolServers,
     changeEnvironment,
     relieveStarting: (change) => live.relieveStarting(change),
-    isStarting: (conversationId) => live.isStarting(conversationId),
+    keepsWaiting: (conversationId) => live.keepsWaiting(conversationId),
     findTools: (server) =>
       findTools(server, {
         env: commandVariables(),

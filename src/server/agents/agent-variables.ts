@@ -21,6 +21,8 @@ export function agentVariables(
   /** Holds programs for those who have none of their own. */
   programsFolder: string | undefined,
   serviceOrigin: string,
+  /** How long it may wait for a tool server. */
+  toolServerPatienceMs?: number,
 ): NodeJS.ProcessEnv {
   const env = { ...surroundings };
   for (const name of SERVICE_VARIABLES) delete env[name];
@@ -29,6 +31,8 @@ export function agentVariables(
   // Otherwise Claude Code's settings files come before the variables: its own, which holds what the program was started
   // with, and that of the project, which anybody may have written. The key would go to whatever provider they name.
   if (AUTH_ENV_FIELDS.some((name) => own[name] || env[name])) env.CLAUDE_CODE_PROVIDER_MANAGED_BY_HOST = "1";
+  // Claude Code gives them half a minute and Pi ten seconds, and their user has to wait as long.
+  if (toolServerPatienceMs) env.MCP_TIMEOUT ??= String(toolServerPatienceMs);
   Object.assign(env, own, ...ofPlugins.map((plugin) => plugin.env));
   const folders = ofPlugins.map(({ pathPrependDir }) => pathPrependDir);
   env.PATH = [...folders, env.PATH, programsFolder].filter(Boolean).join(delimiter);

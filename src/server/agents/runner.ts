@@ -29,6 +29,8 @@ export interface AgentRunnerOptions {
   origin(): string;
   /** The tool servers of one conversation. */
   toolServers?(session: ToolServerRequest): ToolServer[] | Promise<ToolServer[]>;
+  /** How long an agent may wait for one of them. */
+  toolServerPatienceMs?(): number;
   log: HarnessLogger;
 }
 
@@ -127,7 +129,14 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
     const { models, plugins } = options.environment();
     const own = harnesses.buildEnv(agent, models, { orvekDir, agentAssetsList }, log);
     const ofPlugins = plugins.map(({ variables }) => variables);
-    return agentVariables(process.env, own, ofPlugins, options.programsFolder, options.origin());
+    return agentVariables(
+      process.env,
+      own,
+      ofPlugins,
+      options.programsFolder,
+      options.origin(),
+      options.toolServerPatienceMs?.(),
+    );
   }
 
   function metaOf(agent: AgentDescriptor) {

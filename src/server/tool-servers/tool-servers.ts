@@ -14,23 +14,27 @@ export interface ToolServersOptions {
   changeEnvironment(change: () => void): Promise<unknown>;
   /** The same for a change without which agents that are starting would go on waiting. */
   relieveStarting(change: () => void): Promise<unknown>;
-  /** Whether the conversation's agent has not yet opened its session. */
-  isStarting(conversationId: string): boolean;
+  /** Whether the conversation's agent was started for somebody, and has said nothing yet. */
+  keepsWaiting(conversationId: string): boolean;
   findTools(server: McpServerInput): Promise<McpTool[]>;
 }
 
-/** An agent that has not opened its session by then may be waiting for a tool server. */
-const DOUBT_AFTER_MS = 2000;
+/** An agent that has said nothing by then may be waiting for a tool server. */
+const DOUBT_AFTER_MS = 3000;
 /** A server is given some times what it took when it last answered, and this at least. */
-const LEAST_PATIENCE_MS = 2000;
+const LEAST_PATIENCE_MS = 3000;
 const PATIENCE_FACTOR = 3;
+
+function patienceWith({ lastCheck }: McpServer): number {
+  return Math.max(LEAST_PATIENCE_MS, PATIENCE_FACTOR * (lastCheck?.tookMs ?? 0));
+}
 
 /** The tool servers that the user has added, for all agents. */
 export function createToolServers({
   store,
   changeEnvironment,
   relieveStarting,
-  isStarting,
+  keepsWaiting,
   findTools,
 }: ToolServersOptions) {
   /** Those that have answered once, and now keep whoever asks them waiting. */
@@ -67,22 +71,27 @@ export function createToolServers({
       (error: unknown) => ({ status: "failed" as const, tools: [], ...failureWords(error) }),
     );
     const lastCheck: McpCheck = { checkedAt: Date.now(), tookMs: Date.now() - start, ...result };
-    // Meanwhile it may have gone, or become another one.
+    // Meanwhile it may have gone, or become another one, or somebody else knows more.
     const present = store.read()[id];
     if (!present || connectionOf(present) !== connectionOf(checked)) return lastCheck;
+    if ((present.lastCheck?.checkedAt ?? 0) > start) return lastCheck;
     const server = { ...present, lastCheck };
-    if (hasAnswered(present) === hasAnswered(server)) put(server);
-    else await save(server);
+    if (hasAnswered(present) === hasAnswered(server) && !silent.has(id)) put(server);
+    else
+      await changeEnvironment(() => {
+        silent.delete(id);
+        put(server);
+      });
     return lastCheck;
   }
 
   const lookedAtAgain = new Set<string>();
-  async function lookAgain({ id, lastCheck }: McpServer): Promise<void> {
+  async function lookAgain(server: McpServer): Promise<void> {
+    const { id } = server;
     if (lookedAtAgain.has(id)) return;
     lookedAtAgain.add(id);
-    const patienceMs = Math.max(LEAST_PATIENCE_MS, PATIENCE_FACTOR * (lastCheck?.tookMs ?? 0));
     const giveUp = () => void relieveStarting(() => silent.add(id));
-    const alarm = lastCheck?.status === "connected" ? setTimeout(giveUp, patienceMs) : undefined;
+    const alarm = hasAnswered(server) ? setTimeout(giveUp, patienceWith(server)) : undefined;
     try {
       await check(id);
     } catch {
@@ -101,9 +110,12 @@ export function createToolServers({
     /** What agents are started with. */
     active: () => active().map(({ lastCheck, ...server }) => server),
 
+    /** How long an agent may wait for the slowest. */
+    patienceMs: () => Math.max(LEAST_PATIENCE_MS, ...active().map(patienceWith)),
+
     /**
      * What an agent is told of when a session opens. The names of others are taken. Servers that haven't answered are looked
-     * at again meanwhile, and join at the next prompt. So are all when the session takes long to open, and whoever hangs is
+     * at again meanwhile, and join at the next prompt. So are all when the agent says nothing for long, and whoever hangs is
      * left out of another start.
      */
     sessionServers(
@@ -112,7 +124,7 @@ export function createToolServers({
     ): ToolServer[] {
       for (const server of enabled()) if (!hasAnswered(server)) void lookAgain(server);
       const doubt = () => {
-        if (isStarting(conversationId)) for (const server of active()) void lookAgain(server);
+        if (keepsWaiting(conversationId)) for (const server of active()) void lookAgain(server);
       };
       if (active().length > 0) setTimeout(doubt, DOUBT_AFTER_MS).unref();
       const taken = new Set(others.map(({ name }) => name));

@@ -30,6 +30,8 @@ export interface AgentNews {
 const NO_NEWS: AgentNews = { isNew: false, hasForgotten: false };
 const MODE = "mode";
 const ASKING_MODE = "default";
+/** What an agent sends once its model answers; other news come earlier. */
+const WORDS = new Set(["agent_message_chunk", "agent_thought_chunk", "tool_call"]);
 /** Why a start was broken off. */
 const START_AGAIN = new Error("The agent is started again.");
 
@@ -42,6 +44,7 @@ export class ConversationAgent {
   #life = new AbortController();
   #environment = "";
   #isWorking = false;
+  #hasSpoken = false;
   #lastUsedAt = 0;
   #news = NO_NEWS;
   #isAwaited = false;
@@ -54,8 +57,9 @@ export class ConversationAgent {
     return this.#session !== undefined || this.#opening !== undefined;
   }
 
-  get isStarting(): boolean {
-    return this.#opening !== undefined;
+  /** Whether somebody waits for the first word after a start. */
+  get keepsWaiting(): boolean {
+    return (this.#opening !== undefined || this.#isWorking) && !this.#hasSpoken;
   }
 
   /** The agent's own name for what it works on. */
@@ -144,7 +148,7 @@ export class ConversationAgent {
 
   /** Whoever waits for the agent gets another one, started under the present settings. */
   startAgainIfOutdated(): void {
-    if (this.isStarting && this.isOutdated) this.#life.abort(START_AGAIN);
+    if (this.#opening && this.isOutdated) this.#life.abort(START_AGAIN);
   }
 
   /** Ends the process. Whoever waits for its start is told; the next one who needs it starts it again. */
@@ -169,6 +173,7 @@ export class ConversationAgent {
     const { conversation, runner, store } = this.#options;
     const life = new AbortController();
     this.#life = life;
+    this.#hasSpoken = false;
     // Two processes on one session would each overwrite what the other remembers.
     await this.#ending;
     const target = this.#options.target();
@@ -262,7 +267,11 @@ export class ConversationAgent {
   #eventsDuring(life: AbortSignal): AgentSessionEvents {
     const { events } = this.#options;
     return {
-      onUpdate: (update) => !life.aborted && events.onUpdate(update),
+      onUpdate: (update) => {
+        if (life.aborted) return;
+        this.#hasSpoken ||= WORDS.has(update.sessionUpdate);
+        events.onUpdate(update);
+      },
       onPermission: async (request) => {
         if (life.aborted) return { optionId: undefined };
         const answer = await events.onPermission(request);

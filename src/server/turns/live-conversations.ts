@@ -170,7 +170,10 @@ export class LiveConversations {
     for (const { agent } of this.#live.values()) agent.startAgainIfOutdated();
   }
 
-  isStarting = (id: string): boolean => this.#live.get(id)?.agent.isStarting ?? false;
+  /** Whether its user waits for the first word of an agent that was started for him. */
+  keepsWaiting(id: string): boolean {
+    return this.#live.get(id)?.agent.keepsWaiting ?? false;
+  }
 
   async close(): Promise<void> {
     this.#isClosing = true;
