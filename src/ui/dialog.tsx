@@ -122,7 +122,7 @@ const SIZES = { sm: "max-w-[24rem]", md: "max-w-[30rem]", lg: "max-w-[42rem]", x
 
 export const overlay =
   "fixed inset-0 z-50 bg-overlay transition-opacity duration-180 data-ending-style:opacity-0 data-starting-style:opacity-0";
-export const dialogPlace = "fixed inset-0 z-50 grid place-items-center overflow-hidden p-6";
+export const dialogPlace = "fixed inset-0 z-50 grid grid-cols-1 place-items-center overflow-hidden p-6";
 export const dialogPanel =
   "dialog-motion relative flex max-h-full w-full min-h-0 flex-col rounded-2xl bg-popover text-foreground shadow-lg outline-none";
 
