@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { classNames } from "./class-names.ts";
+import { ScrollArea } from "./scroll-area.tsx";
 import { SidebarToggle, useSidebar } from "./sidebar-frame.tsx";
 
 /** Heads a page: title and description on the left, what can be done on the right. */
@@ -44,5 +45,14 @@ export function PageHeader({
         </div>
       )}
     </header>
+  );
+}
+
+/** What a page with a heading stands in: it scrolls, and is no wider than is good to read. */
+export function PageColumn({ children }: { children: ReactNode }) {
+  return (
+    <ScrollArea className="flex-1">
+      <div className="mx-auto flex w-full max-w-4xl flex-col gap-6 p-6 pt-14">{children}</div>
+    </ScrollArea>
   );
 }

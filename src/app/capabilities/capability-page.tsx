@@ -1,8 +1,7 @@
 import { useNavigate } from "@tanstack/react-router";
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
-import { PageHeader } from "#ui/page-header.tsx";
-import { ScrollArea } from "#ui/scroll-area.tsx";
+import { PageColumn, PageHeader } from "#ui/page-header.tsx";
 import { TabList, Tabs } from "#ui/tabs.tsx";
 import { AppBody, AppMain } from "../layouts/app-shell.tsx";
 import { CAPABILITY_PAGES, type CapabilityPath } from "./pages.ts";
@@ -24,23 +23,21 @@ export function CapabilityPage({
   return (
     <AppMain>
       <AppBody>
-        <ScrollArea className="flex-1">
-          <div className="mx-auto flex w-full max-w-4xl flex-col gap-6 p-6 pt-14">
-            <PageHeader
-              title={
-                <>
-                  <h1 className="sr-only">{t("capabilityPage.pageTitle")}</h1>
-                  <Tabs value={path} onValueChange={(to) => void navigate({ to })}>
-                    <TabList look="title" tabs={tabs} aria-label={t("capabilityPage.pageTitle")} />
-                  </Tabs>
-                </>
-              }
-              description={t("capabilityPage.pageDesc")}
-              actions={actions}
-            />
-            {children}
-          </div>
-        </ScrollArea>
+        <PageColumn>
+          <PageHeader
+            title={
+              <>
+                <h1 className="sr-only">{t("capabilityPage.pageTitle")}</h1>
+                <Tabs value={path} onValueChange={(to) => void navigate({ to })}>
+                  <TabList look="title" tabs={tabs} aria-label={t("capabilityPage.pageTitle")} />
+                </Tabs>
+              </>
+            }
+            description={t("capabilityPage.pageDesc")}
+            actions={actions}
+          />
+          {children}
+        </PageColumn>
       </AppBody>
     </AppMain>
   );

@@ -1,6 +1,5 @@
 import type { ReactNode } from "react";
-import { PageHeader } from "#ui/page-header.tsx";
-import { ScrollArea } from "#ui/scroll-area.tsx";
+import { PageColumn, PageHeader } from "#ui/page-header.tsx";
 
 /** One page of the settings: its heading, and below it what can be set. */
 export function SettingsPage({
@@ -17,11 +16,9 @@ export function SettingsPage({
   children: ReactNode;
 }) {
   return (
-    <ScrollArea className="flex-1">
-      <div className="mx-auto flex w-full max-w-4xl flex-col gap-6 p-6 pt-14">
-        <PageHeader title={title} titleAfter={titleAfter} description={description} actions={actions} />
-        {children}
-      </div>
-    </ScrollArea>
+    <PageColumn>
+      <PageHeader title={title} titleAfter={titleAfter} description={description} actions={actions} />
+      {children}
+    </PageColumn>
   );
 }

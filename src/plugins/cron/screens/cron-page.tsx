@@ -2,8 +2,7 @@ import { ListFilter } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { PluginAppProps } from "#plugin-ui/plugin-ui.ts";
-import { PageHeader } from "#ui/page-header.tsx";
-import { ScrollArea } from "#ui/scroll-area.tsx";
+import { PageColumn, PageHeader } from "#ui/page-header.tsx";
 import { Select } from "#ui/select.tsx";
 import { useCronHost } from "./cron-client.tsx";
 import { CronJobList } from "./cron-job-list.tsx";
@@ -16,26 +15,24 @@ export function CronPage({ newConversationInput }: PluginAppProps) {
   const { openConversation } = useCronHost();
   const [filter, setFilter] = useState<(typeof FILTERS)[number]>("active");
   return (
-    <ScrollArea className="flex-1">
-      <div className="mx-auto flex w-full max-w-4xl flex-col gap-6 p-6 pt-14">
-        <PageHeader
-          title={t("title")}
-          description={t("pageDesc")}
-          actions={
-            <Select
-              size="sm"
-              className="w-32"
-              aria-label={t("filter.label")}
-              icon={ListFilter}
-              options={FILTERS.map((value) => ({ value, label: t(`filter.${value}`) }))}
-              value={filter}
-              onValueChange={setFilter}
-            />
-          }
-        />
-        {newConversationInput}
-        <CronJobList statusFilter={filter} onOpenConversation={openConversation} />
-      </div>
-    </ScrollArea>
+    <PageColumn>
+      <PageHeader
+        title={t("title")}
+        description={t("pageDesc")}
+        actions={
+          <Select
+            size="sm"
+            className="w-32"
+            aria-label={t("filter.label")}
+            icon={ListFilter}
+            options={FILTERS.map((value) => ({ value, label: t(`filter.${value}`) }))}
+            value={filter}
+            onValueChange={setFilter}
+          />
+        }
+      />
+      {newConversationInput}
+      <CronJobList statusFilter={filter} onOpenConversation={openConversation} />
+    </PageColumn>
   );
 }
