@@ -92,12 +92,12 @@ test.each(Object.entries(KINDS))(
   "a %s file shows, or one sentence says why not",
   async (kind, { shows, damaged }) => {
     await file(kind).click();
-    await file(`gone.${kind}`).waitFor();
-    rmSync(join(folder, kind, `gone.${kind}`));
     await expectIn(`good.${kind}`, shows);
     if (damaged) {
       await expectIn(`damaged.${kind}`, `text=${damaged}`);
       await expectIn(`empty.${kind}`, "text=This file is empty");
+      // Just before the click, or the list has noticed.
+      rmSync(join(folder, kind, `gone.${kind}`));
       await expectIn(`gone.${kind}`, "text=Unable to load file");
       await expectIn(`huge.${kind}`, "text=Too large to preview (3072 MB");
     }
