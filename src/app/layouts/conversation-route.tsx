@@ -3,12 +3,14 @@ import { PanelRight, PanelRightOpen } from "lucide-react";
 import { memo, startTransition, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useActiveConversation } from "#agent/queries/active-conversation.ts";
+import { useMessageStore } from "#agent/stores/message-store.ts";
 import { AgentConnectionIndicator } from "#agent/view/agent-connection-indicator.tsx";
 import { ConversationPage } from "#agent/view/conversation-page.tsx";
 import { PluginTurnObservers } from "#agent/view/plugin-turn-observers.tsx";
 import { useHasPanelContent } from "#agent/view/side-panel/conversation-lists.ts";
 import { WorkspaceSidePanel } from "#agent/view/side-panel/workspace-side-panel.tsx";
 import { PresentationProvider } from "#agent/view/tool-calls/presentation.tsx";
+import { TURNS_AT_ONCE, TurnsTakenOff } from "#agent/view/transcript/message-list.tsx";
 import { selectViewerVisible, useFileViewerStore } from "#file/viewer/file-viewer-store.ts";
 import { type DiffLineComment, LineCommentContext } from "#rich-text/diff/line-comment.tsx";
 import { pathName } from "#rich-text/path-name.ts";
@@ -27,11 +29,10 @@ export function ConversationRoute() {
   const { conversationId } = getRouteApi("/frame/conversation/$conversationId").useParams();
   const { t } = useTranslation("web");
   const { data: conversation } = useConversation(conversationId);
-  const projectFolder = conversation?.extra.workspaceId ? conversation.extra.workspace : undefined;
-  const hasInfo = useHasPanelContent(conversationId) || Boolean(projectFolder);
+  const { hasInfo } = useConversationInfo(conversationId);
   const info = useSessionInfoPanel();
   useActiveConversation(conversationId);
-  const drawnId = useDrawnConversation(conversationId);
+  const drawn = useDrawnConversation(conversationId);
   return (
     <LineCommentContext value={putCommentIntoPrompt}>
       <BesideViewer>
@@ -57,18 +58,10 @@ export function ConversationRoute() {
           />
           <AppBody>
             <PluginTurnObservers conversationId={conversationId} />
-            <Talk key={drawnId} conversationId={drawnId} />
-            {hasInfo && info.open && (
-              <WorkspaceSidePanel
-                conversationId={conversationId}
-                cwd={projectFolder}
-                className={
-                  info.floats
-                    ? "absolute top-14 right-2 z-1 h-2/3 rounded-xl bg-popover shadow-md transition-[translate] duration-150 starting:translate-x-full"
-                    : "border-l"
-                }
-              />
-            )}
+            <TurnsTakenOff value={drawn.turnsTakenOff}>
+              <Talk key={drawn.id} conversationId={drawn.id} />
+            </TurnsTakenOff>
+            {info.open && <InfoPanel conversationId={drawn.id} floats={info.floats} />}
           </AppBody>
         </AppMain>
       </BesideViewer>
@@ -79,18 +72,27 @@ export function ConversationRoute() {
 const LONGEST_TRANSITION_MS = 100;
 
 /**
- * The conversation follows its title a moment later. To leave a long one and open the next is much work, and the click
- * that asks for it has some of its own: at once, they would hold the page for too long.
+ * The conversation follows its title step by step. To take a long one from the screen is much work, to draw the next is
+ * more, and the click that asks for both has some of its own: at once, they would hold the page for too long.
  */
-function useDrawnConversation(conversationId: string): string {
-  const [drawnId, setDrawnId] = useState(conversationId);
+function useDrawnConversation(conversationId: string): { id: string; turnsTakenOff: number } {
+  const [drawn, setDrawn] = useState({ id: conversationId, turnsTakenOff: 0 });
   useEffect(() => {
-    startTransition(() => setDrawnId(conversationId));
+    if (drawn.id === conversationId) return;
+    const turns = useMessageStore
+      .getState()
+      .getMessages(drawn.id)
+      .filter(({ type }) => type === "user");
+    const next =
+      turns.length > drawn.turnsTakenOff
+        ? { id: drawn.id, turnsTakenOff: drawn.turnsTakenOff + TURNS_AT_ONCE }
+        : { id: conversationId, turnsTakenOff: 0 };
+    startTransition(() => setDrawn(next));
     // An answer that grows in the old one would begin that anew again and again.
-    const timer = setTimeout(() => setDrawnId(conversationId), LONGEST_TRANSITION_MS);
+    const timer = setTimeout(() => setDrawn(next), LONGEST_TRANSITION_MS);
     return () => clearTimeout(timer);
-  }, [conversationId]);
-  return drawnId;
+  }, [conversationId, drawn]);
+  return drawn;
 }
 
 const Talk = memo(function Talk({ conversationId }: { conversationId: string }) {
@@ -110,6 +112,34 @@ const Talk = memo(function Talk({ conversationId }: { conversationId: string }) 
     </PresentationProvider>
   );
 });
+
+const InfoPanel = memo(function InfoPanel({
+  conversationId,
+  floats,
+}: {
+  conversationId: string;
+  floats: boolean;
+}) {
+  const { hasInfo, projectFolder } = useConversationInfo(conversationId);
+  if (!hasInfo) return null;
+  return (
+    <WorkspaceSidePanel
+      conversationId={conversationId}
+      cwd={projectFolder}
+      className={
+        floats
+          ? "absolute top-14 right-2 z-1 h-2/3 rounded-xl bg-popover shadow-md transition-[translate] duration-150 starting:translate-x-full"
+          : "border-l"
+      }
+    />
+  );
+});
+
+function useConversationInfo(conversationId: string): { hasInfo: boolean; projectFolder?: string } {
+  const { data: conversation } = useConversation(conversationId);
+  const projectFolder = conversation?.extra.workspaceId ? conversation.extra.workspace : undefined;
+  return { hasInfo: useHasPanelContent(conversationId) || Boolean(projectFolder), projectFolder };
+}
 
 function putCommentIntoPrompt({ path, line, comment }: DiffLineComment): void {
   putIntoPrompt((composer) => composer.insertLineComment({ path, name: pathName(path), line, comment }));

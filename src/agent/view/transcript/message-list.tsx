@@ -1,4 +1,12 @@
-import { type ReactNode, startTransition, useEffect, useMemo, useState } from "react";
+import {
+  createContext,
+  type ReactNode,
+  startTransition,
+  useContext,
+  useEffect,
+  useMemo,
+  useState,
+} from "react";
 import type { ConversationMessage } from "#service-api/messages.ts";
 import { StickToBottomScroller } from "./stick-to-bottom-scroller.tsx";
 import { nodeKey } from "./tool-call-tree.ts";
@@ -60,10 +68,13 @@ export function MessageList({
 
 /** More than fit on a screen. */
 const TURNS_AT_FIRST = 8;
-const TURNS_AT_ONCE = 20;
+export const TURNS_AT_ONCE = 20;
+
+/** How many turns at the start are no longer drawn, since the reader is about to see another conversation. */
+export const TurnsTakenOff = createContext(0);
 
 /**
- * How many turns at the start aren't drawn yet. A reader begins at the end, so a long transcript opens with its last
+ * How many turns at the start aren't drawn. A reader begins at the end, so a long transcript opens with its last
  * turns and the others follow bit by bit, whenever the page has time.
  */
 function useUnseenTurns(count: number): number {
@@ -71,5 +82,5 @@ function useUnseenTurns(count: number): number {
   useEffect(() => {
     if (drawn < count) startTransition(() => setDrawn(drawn + TURNS_AT_ONCE));
   }, [drawn, count]);
-  return Math.max(0, count - drawn);
+  return Math.max(useContext(TurnsTakenOff), count - drawn);
 }
