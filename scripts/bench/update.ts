@@ -20,6 +20,7 @@ import { memoryOf } from "./process-memory.ts";
 const OWN_CODE = /^(app\/main|app\/renderer\/(?!v\/)|resources\/server)\/?.*\.(js|css|html)$/;
 const NEXT_VERSION = "99.0.0";
 const IDLE_MS = 10_000;
+const PAUSE_MS = 5;
 
 /** An update that changes every file of our own code: what it loads, and what the user notices of it. */
 export async function update(): Promise<Figure[]> {
@@ -62,7 +63,7 @@ export async function update(): Promise<Figure[]> {
 }
 
 function whileUpdating({ page }: RunningProgram): Promise<number> {
-  return page.evaluate(async () => {
+  return page.evaluate(async (pauseMs) => {
     const { desktop } = globalThis as unknown as { desktop: DesktopBridge };
     let status = "";
     const stop = desktop.updater.onEvent((state) => {
@@ -75,8 +76,10 @@ function whileUpdating({ page }: RunningProgram): Promise<number> {
       const start = performance.now();
       await desktop.getAppVersion();
       longest = Math.max(longest, performance.now() - start);
+      // As often as a busy window asks; without a pause, the host's memory would tell of the questions.
+      await new Promise((resolve) => setTimeout(resolve, pauseMs));
     }
     stop();
     return longest;
-  });
+  }, PAUSE_MS);
 }
