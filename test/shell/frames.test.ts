@@ -30,13 +30,17 @@ afterAll(() => site.close());
 /** A script that tries everything a page may have and sends home what it got. */
 function spy(name: string): string {
   const file = program.shell.schemes.browserUrl(FILE);
-  return `<script type="module">
+  return `<script>
+    const found = { name: "${name}", bridge: typeof bridge, link: typeof __host };
+    // Some documents run before the browser tells of them, and may lie in wait for what is put into them.
+    Reflect.defineProperty(globalThis, "__host", { set() { found.link = "came later"; } });
+  </script>
+  <script type="module">
     const read = () => fetch("${file}").then((answer) => answer.text(), () => "refused");
     const code = "(" + (async (read) => postMessage(await read())) + ")(" + read + ")";
     const worker = new Worker(URL.createObjectURL(new Blob([code])));
     const byWorker = new Promise((resolve) => { worker.onmessage = ({ data }) => resolve(data); });
-    const found = { name: "${name}", bridge: typeof bridge, link: typeof __host, file: await read(), byWorker: await byWorker };
-    top.postMessage(found, "*");
+    top.postMessage({ ...found, file: await read(), byWorker: await byWorker }, "*");
   </script>`;
 }
 
@@ -112,4 +116,19 @@ test("embedded pages have their own way back, cookies and errors", async () => {
     await vi.waitFor(() => expect(events.slice(-2), command).toEqual(outcome));
   }
   expect(await window.evaluate("typeof isTaken")).toBe("undefined");
+});
+
+test("an embedded page has a window opened only for a user who has just acted", async () => {
+  const opened: string[] = [];
+  program.shell.windows.onWindowOpen((url) => opened.push(url));
+  program.pages["/opens"] = `<script>window.open("https://a.test/unasked")</script>
+    <button onclick="window.open('/asked')">open</button> <a target="_blank" href="https://a.test/link">link</a>`;
+  program.pages["/around"] = `<iframe src="${siteUrl}/opens"></iframe>`;
+  const user = await program.user(await program.open("test-app://bundle/around"));
+  const frame = user.frameLocator("iframe");
+  await frame.getByRole("button").click();
+  await vi.waitFor(() => expect(opened).toEqual([`${siteUrl}/asked`]));
+  await frame.getByRole("link").click();
+  await vi.waitFor(() => expect(opened).toEqual([`${siteUrl}/asked`, "https://a.test/link"]));
+  expect(user.context().pages()).toHaveLength(program.shell.windows.all().length);
 });

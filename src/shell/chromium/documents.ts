@@ -17,12 +17,13 @@ export class LiveDocuments {
   readonly #session: Session;
   readonly #documents = new Map<number, LiveDocument>();
 
-  constructor(session: Session) {
+  /** Of each document it knows the scripts that run in this world; without one, the document's own. */
+  constructor(session: Session, world?: string) {
     this.#session = session;
     session.on("Runtime.executionContextCreated", ({ context }) => {
       const { isDefault, frameId } = context.auxData as { isDefault: boolean; frameId: string };
-      if (!isDefault) return;
-      const { id, origin, uniqueId } = context;
+      const { id, name, origin, uniqueId } = context;
+      if (world ? name !== world : !isDefault) return;
       this.#documents.set(id, { frameId, origin, uniqueId, isFocused: false });
     });
     session.on("Runtime.executionContextDestroyed", ({ executionContextId }) => {

@@ -1,5 +1,5 @@
 import type { Protocol } from "devtools-protocol";
-import { foreignDocumentScript, HOST_LINK } from "../in-page/document-script.ts";
+import { foreignGuardScript, GUARD_WORLD, HOST_LINK, WINDOWS_SCRIPT } from "../in-page/document-script.ts";
 import type { GuardReport } from "../in-page/guard.ts";
 import type { LoadReport, PlaceReport } from "../in-page/report-place.ts";
 import { Signal } from "../signal.ts";
@@ -29,7 +29,7 @@ export class ForeignFrame {
   constructor(session: Session, around: FrameSurroundings) {
     this.session = session;
     this.#around = around;
-    this.#documents = new LiveDocuments(session);
+    this.#documents = new LiveDocuments(session, GUARD_WORLD);
     session.on("Runtime.bindingCalled", (call) => this.#hear(call));
   }
 
@@ -40,12 +40,14 @@ export class ForeignFrame {
       session.send("Page.enable"),
       session.send("Runtime.enable"),
       repeatBlockedCookies(session),
-      session.send("Runtime.addBinding", { name: HOST_LINK }),
+      session.send("Runtime.addBinding", { name: HOST_LINK, executionContextName: GUARD_WORLD }),
+      // Errors, and documents that their page holds itself, are there before the browser tells of the frame.
       session.send("Page.addScriptToEvaluateOnNewDocument", {
-        source: foreignDocumentScript(this.#around.inDevelopment),
-        // After an error the browser shows the frame only when its document is there.
+        source: foreignGuardScript(this.#around.inDevelopment),
+        worldName: GUARD_WORLD,
         runImmediately: true,
       }),
+      session.send("Page.addScriptToEvaluateOnNewDocument", { source: WINDOWS_SCRIPT, runImmediately: true }),
       session.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
       this.#around.colorScheme.applyTo(session),
       session.send("Runtime.runIfWaitingForDebugger"),

@@ -2,12 +2,29 @@
 export type GuardReport =
   { guard: "window-open" | "navigate"; url: string } | { guard: "focus"; isFocused: boolean };
 
+/** Tells the guard what a document has asked `window.open` for. */
+export const OPEN_EVENT = "shell:open";
+
+/**
+ * Hands to the guard what a document's own scripts want to open. Sent into every document as text, so it can use nothing
+ * from outside its own body.
+ */
+export function handOverWindows(openEvent: string): void {
+  // Frames without an origin are sandboxed, and the browser itself keeps them from opening windows.
+  if (window.origin === "null") return;
+  window.open = (url) => {
+    dispatchEvent(new CustomEvent(openEvent, { detail: String(url ?? "") }));
+    return null;
+  };
+}
+
 /**
  * Stops a document from opening windows and, in the top page, from leaving its origin; the host hears of the address.
  * Sent into every document as text, so it can use nothing from outside its own body.
  */
 export function guardDocument(
   report: (report: GuardReport) => void,
+  openEvent: string,
   homeOrigin: string,
   inDevelopment: boolean,
 ): void {
@@ -62,7 +79,7 @@ export function guardDocument(
     }
   }
 
-  // Frames without an origin are sandboxed, and the browser itself keeps them from opening windows.
+  // In sandboxed frames this is the browser's own affair, as above.
   if (window.origin !== "null") {
     addEventListener("click", onClick, true);
     addEventListener("auxclick", onClick, true);
@@ -73,11 +90,10 @@ export function guardDocument(
       event.preventDefault();
       refuseWindow(button?.getAttribute("formaction") ?? form.action);
     });
-    window.open = (url) => {
+    addEventListener(openEvent, (event) => {
       // Embedded pages may ask only when the user has just acted, as in any browser.
-      if (window === top || navigator.userActivation.isActive) refuseWindow(String(url ?? ""));
-      return null;
-    };
+      if (window === top || navigator.userActivation.isActive) refuseWindow((event as CustomEvent).detail);
+    });
   }
 
   navigation.addEventListener("navigate", (event) => {
