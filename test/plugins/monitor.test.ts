@@ -264,3 +264,17 @@ test.each(["claude-code", "opencode", "pi"])(
     expect(asked).toHaveLength(1);
   },
 );
+
+test.each(["claude-code", "opencode", "pi"])(
+  "%s is always allowed the command that its user has seen, and no other",
+  async (backend) => {
+    const { say, asked, allowForGood } = await openConversation(agents.service, backend);
+    const watch = (command: string) =>
+      say(`Call monitor_start ${JSON.stringify({ command, done_pattern: "seen" })}`);
+    allowForGood();
+    for (const command of ["echo seen", "echo seen", "echo seen again"])
+      expect(await watch(command)).toContain('"monitor_id"');
+    const seen = ["echo seen", "echo seen again"].map((command) => ({ toolCall: { rawInput: { command } } }));
+    expect(asked).toMatchObject(seen);
+  },
+);

@@ -8,6 +8,7 @@ import { mergeToolCallMeta } from "#transcript/tool-call.ts";
 import type { AgentSessionEvents } from "../agents/port.ts";
 import type { EventStream } from "../http/event-stream.ts";
 import { describeError } from "../process/log.ts";
+import { AllowedCommands } from "./allowed-commands.ts";
 import { type AgentNews, ConversationAgent, type ConversationAgentOptions } from "./conversation-agent.ts";
 import { ConversationChannel } from "./conversation-channel.ts";
 import { InactivityClock } from "./inactivity-clock.ts";
@@ -71,6 +72,7 @@ export class LiveConversation {
   readonly #requests: OpenRequests;
   readonly #recorder: TurnRecorder;
   readonly #queue: MessageQueue;
+  readonly #allowedCommands = new AllowedCommands();
   #turn: Turn | undefined;
   #ended: Promise<TurnEnd> | undefined;
   #status: ConversationStatus;
@@ -240,6 +242,14 @@ export class LiveConversation {
     return request;
   }
 
+  /** Whether the agent, or a sub-agent of it, may do what it wants to. Answers the option that is chosen. */
+  askPermission(request: RequestContent<"permission">): Promise<string | undefined> {
+    return this.#allowedCommands.decide(request, async (question) => {
+      const answer = await this.ask("permission", question).answer;
+      return answer?.optionId;
+    });
+  }
+
   answer<Kind extends RequestKind>(kind: Kind, requestId: string, answer: RequestAnswer<Kind>): void {
     this.#requests.answer(kind, requestId, answer);
     this.#changeStatus();
@@ -303,11 +313,11 @@ export class LiveConversation {
       onUpdate: (update) => this.#takeUpdate(update),
       onActivity: () => this.#turn?.clock.touch(),
       onPermission: async (request) => {
-        const answer = await this.ask("permission", request).answer;
-        const chosen = request.options.find(({ optionId }) => optionId === answer?.optionId);
+        const optionId = await this.askPermission(request);
+        const chosen = request.options.find((option) => option.optionId === optionId);
         if (request.toolCall && chosen?.kind.startsWith("reject"))
           this.#takeUpdate(refusedCall(request.toolCall));
-        return { optionId: answer?.optionId };
+        return { optionId };
       },
       onElicitation: async (request) => {
         const answer = await this.ask("elicitation", request).answer;

@@ -13,7 +13,7 @@ const permission = z.object({
 export function subAgentRoutes(live: LiveConversations) {
   return new Hono().post("/permission", async (c) => {
     const question = await readJson(c, permission);
-    const answer = await live.bySession(readQuery(c, place).session).ask("permission", question).answer;
-    return c.json({ optionId: answer?.optionId });
+    const optionId = await live.bySession(readQuery(c, place).session).askPermission(question);
+    return c.json({ optionId });
   });
 }
