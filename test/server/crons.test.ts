@@ -164,6 +164,30 @@ test("while a run goes on the next ones are skipped, and told", async () => {
   expect(job()).toMatchObject({ running: false, lastRun: { status: "completed" } });
 });
 
+test("of many tasks with the same time a few run at once, each once, and none waits for those that take all night", async () => {
+  const { crons, world, add, pass } = await openCrons("2026-12-01T08:59:00Z");
+  const ends: (() => void)[] = [];
+  world.end = () => new Promise((resolve) => ends.push(() => resolve(DONE)));
+  const [paused] = Array.from({ length: 20 }, () => add("0 9 * * *")).reverse();
+  await pass("2026-12-01T09:00:01Z");
+  const atOnce = world.said.length;
+  expect(atOnce).toBeLessThan(6);
+  ends.shift()?.();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(world.said).toHaveLength(atOnce + 1);
+  await pass("2026-12-01T09:01:01Z");
+  expect(world.said.length).toBeGreaterThan(atOnce + 1);
+  expect(world.said.length).toBeLessThan(atOnce + 5);
+
+  crons.pause(paused?.id ?? "");
+  for (let end = ends.shift(); end; end = ends.shift()) {
+    end();
+    await vi.advanceTimersByTimeAsync(0);
+  }
+  expect(world.said).toHaveLength(19);
+  expect(crons.list().filter(({ lastRun }) => lastRun?.status === "completed")).toHaveLength(19);
+});
+
 type World = Awaited<ReturnType<typeof openCrons>>["world"];
 
 test.each<[string, RegExp, Partial<World>, Partial<World>]>([

@@ -141,6 +141,7 @@ export function createCrons(options: CronsOptions) {
     pause(id: string): CronJob {
       const job = existing(id);
       if (job.status !== "active") return toCronJob(job);
+      store.withdrawDue(job.number);
       return change(job, { status: "paused", consecutiveFailures: 0, nextRunAt: null });
     },
 
@@ -169,6 +170,9 @@ export function createCrons(options: CronsOptions) {
       runs.endBroken();
       alarm = startAlarm({ nextTime: store.nextTime, onTime: runs.look });
     },
-    stop: () => alarm?.stop(),
+    stop(): void {
+      alarm?.stop();
+      runs.stop();
+    },
   };
 }

@@ -4,7 +4,7 @@
  * moment: what hasn't begun by then begins after the next start, and nothing begins twice.
  */
 import { ServiceFailure } from "#harness-contract/failures.ts";
-import type { CronEventName } from "#service-api/crons.ts";
+import type { CronEventName, CronTrigger } from "#service-api/crons.ts";
 import type { FailureWords } from "#service-api/failures.ts";
 import { failureWords } from "../http/failures.ts";
 import type { Log } from "../process/log.ts";
@@ -30,6 +30,8 @@ const MINUTE_MS = 60_000;
 /** A recurring task that is later than this waits for its next time. */
 const LATE_AT_MOST_MS = { cron: 5 * MINUTE_MS, once: 24 * 60 * MINUTE_MS };
 const FAILURES_THAT_PAUSE = 3;
+/** Many tasks have the same minute. Twenty agents that start together are all too slow to answer. */
+const AT_WORK_AT_MOST = 4;
 
 export function createCronRuns({
   store,
@@ -38,6 +40,20 @@ export function createCronRuns({
   onEvent,
   log,
 }: CronRunsOptions) {
+  let atWork = 0;
+  let isStopped = false;
+
+  /** Does what the clock asks for. */
+  function look(atMost: number): void {
+    try {
+      noteTimes(Date.now());
+      beginDue(atMost);
+    } catch (error) {
+      // The next look is soon.
+      log.error({ error }, "cron.notLooked");
+    }
+  }
+
   /** Writes down which times have come, and which is the next. */
   function noteTimes(now: number): void {
     for (const job of store.whoseTimeHasCome(now)) {
@@ -66,7 +82,7 @@ export function createCronRuns({
       store.notePassed(number, "skipped", first, last);
       return true;
     }
-    if (now - last > LATE_AT_MOST_MS[trigger.type]) {
+    if (isTooLate(trigger, last, now)) {
       store.notePassed(number, "missed", first, last);
       return true;
     }
@@ -76,8 +92,9 @@ export function createCronRuns({
     return false;
   }
 
-  function beginDue(): void {
+  function beginDue(atMost: number): void {
     for (const run of store.due()) {
+      if (atWork >= atMost) return;
       try {
         begin(run);
       } catch (error) {
@@ -105,8 +122,13 @@ export function createCronRuns({
       alsoStore: () => store.begin(run.number),
     };
     const ended = liveConversation(conversationId).prompt(prompt);
+    atWork += 1;
     onEvent("run_started", { cronId: job.id, conversationId });
-    void ended.then((end) => finish(run, outcomeOf(end)));
+    void ended.then((end) => {
+      atWork -= 1;
+      finish(run, outcomeOf(end));
+      if (!isStopped) look(AT_WORK_AT_MOST);
+    });
     return conversationId;
   }
 
@@ -138,21 +160,17 @@ export function createCronRuns({
   }
 
   return {
-    /** Does what the clock asks for. */
-    look(): void {
-      try {
-        noteTimes(Date.now());
-        beginDue();
-      } catch (error) {
-        // The next look is soon.
-        log.error({ error }, "cron.notLooked");
-      }
+    /** To be called again and again. One more begins each time: those at work may take all night. */
+    look: () => look(Math.max(AT_WORK_AT_MOST, atWork + 1)),
+    /** What is due waits for the next start. */
+    stop(): void {
+      isStopped = true;
     },
 
     /** Runs the task now, whatever its times are, and answers the conversation. */
     beginNow(job: StoredJob): string {
       const run = store.addRun(job.number, Date.now());
-      const due = { number: run as number, job: job.number, conversationId: null };
+      const due = { number: run as number, job: job.number, dueAt: Date.now(), conversationId: null };
       try {
         return begin(due);
       } catch (error) {
@@ -161,13 +179,21 @@ export function createCronRuns({
       }
     },
 
-    /** Those that were going on when the last run of the program broke off. */
+    /** Those that were going on when the last run of the program broke off, or have waited for their turn too long since. */
     endBroken: () =>
       store.inOneStep(() => {
         store.finishBroken(outcomeOf(SERVICE_STOPPED).failure as FailureWords);
+        for (const { number, job, dueAt } of store.due()) {
+          const { trigger } = store.findByNumber(job) as StoredJob;
+          if (isTooLate(trigger, dueAt, Date.now())) store.finish(number, "missed");
+        }
         store.closeSpent();
       }),
   };
+}
+
+function isTooLate({ type }: CronTrigger, dueAt: number, now: number): boolean {
+  return now - dueAt > LATE_AT_MOST_MS[type];
 }
 
 /** The service can't store anything, or is being closed. */

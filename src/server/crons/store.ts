@@ -34,11 +34,12 @@ type ChangeableField =
 export interface DueRun {
   number: number;
   job: number;
+  dueAt: number;
   /** Made for it before the program broke off. */
   conversationId: string | null;
 }
 
-type Outcome = Extract<CronRun["status"], "completed" | "failed" | "cancelled">;
+type Outcome = Extract<CronRun["status"], "completed" | "failed" | "cancelled" | "missed">;
 
 /** Of each task. */
 const RUNS_KEPT = 100;
@@ -113,7 +114,7 @@ export function createCronStore(database: Database) {
     "SELECT 1 FROM cron_runs WHERE job = ? AND status IN ('due', 'running') LIMIT 1",
   );
   const due = database.prepare<[], DueRun>(
-    `SELECT number, job, conversation_id AS conversationId FROM cron_runs
+    `SELECT number, job, due_at AS dueAt, conversation_id AS conversationId FROM cron_runs
      WHERE status = 'due' ORDER BY due_at, number`,
   );
   const giveConversation = database.prepare("UPDATE cron_runs SET conversation_id = ? WHERE number = ?");
@@ -121,6 +122,7 @@ export function createCronStore(database: Database) {
   const finish = database.prepare(
     "UPDATE cron_runs SET status = ?, failure = ?, finished_at = ? WHERE number = ?",
   );
+  const withdrawDue = database.prepare("DELETE FROM cron_runs WHERE job = ? AND status = 'due'");
   const finishBroken = database.prepare(
     "UPDATE cron_runs SET status = 'failed', failure = ?, finished_at = ? WHERE status = 'running'",
   );
@@ -180,6 +182,8 @@ export function createCronStore(database: Database) {
     begin: (run: number) => void begin.run(Date.now(), run),
     finish: (run: number, outcome: Outcome, failure?: FailureWords) =>
       void finish.run(outcome, failure ? JSON.stringify(failure) : null, Date.now(), run),
+    /** As if its time had never come. */
+    withdrawDue: (job: number) => void withdrawDue.run(job),
     finishBroken: (failure: FailureWords) => void finishBroken.run(JSON.stringify(failure), Date.now()),
   };
 }

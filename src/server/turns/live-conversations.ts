@@ -213,13 +213,16 @@ export class LiveConversations {
       ],
       onStopped: () => onStopped(id),
       onFrame: (frame) => onFrame(id, frame),
-      onStatus: (present, userText) =>
+      onStatus: (present, userText) => {
         events.send("conversation_status_changed", {
           conversationId: id,
           status: present,
           name: name(),
           userText,
-        }),
+        });
+        // Scheduled tasks may leave one behind every few seconds.
+        this.#endIdleAgents();
+      },
       onTitle: (title) => {
         if (conversations.isNamedByUser(number) || name() === title) return;
         conversations.rename(number, title, false);
