@@ -87,10 +87,12 @@ function CronJobRow({
       <IconTile icon={Clock} />
       <div className="flex min-w-0 flex-1 flex-col gap-0.5">
         <div className="flex min-h-[18px] flex-wrap items-center gap-x-2 gap-y-1">
-          <TruncatedText className="min-w-0 font-medium">{name}</TruncatedText>
-          <Badge tone={status === "active" ? "brand" : "muted"}>
-            {t(running ? "status.running" : `status.${status}`)}
-          </Badge>
+          <div className="flex min-w-0 items-center gap-2">
+            <TruncatedText className="min-w-0 font-medium">{name}</TruncatedText>
+            <Badge tone={status === "active" ? "brand" : "muted"}>
+              {t(running ? "status.running" : `status.${status}`)}
+            </Badge>
+          </div>
           {status === "paused" && consecutiveFailures > 0 && (
             <Badge tone="destructive">{t("pausedByFailures")}</Badge>
           )}

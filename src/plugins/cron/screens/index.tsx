@@ -18,7 +18,8 @@ export const cronUi: PluginUi = {
   Icon: Clock,
   toolUi: {
     presenters: [
-      presenter("create", CronCreateCard),
+      // The user should see when his task runs, also once the agent's steps are folded away.
+      { ...presenter("create", CronCreateCard), stayOpen: true, visual: () => true },
       presenter("list", CronAnswer),
       presenter("update", CronAnswer),
       presenter("delete", CronAnswer),
