@@ -24,7 +24,7 @@ export function CronCreateCard({ view }: { view: ToolCallView }) {
   const { status } = view;
   const isGoingOn = status === "pending" || status === "in_progress";
   return (
-    <div className="flex flex-col gap-2">
+    <div className="flex flex-col gap-2 py-px">
       <AttachmentCard
         className="w-fit min-w-48 max-w-full bg-muted"
         icon={Clock}
