@@ -18,6 +18,7 @@ export async function openAgent(options?: PlatformOptions) {
   const port = {
     workspaceOf: (id: string) => ({ c1: folder, homeless: "" })[id] ?? null,
     isActive: async () => state.isActive,
+    handOver() {},
     orvekDir,
   };
   const { toolMcp } = vantrelPlugin;

@@ -45,7 +45,7 @@ test.each([
   ["opencode", "private"],
   ["pi", "private"],
 ] as const)("%s, %s edition", async (backend, edition) => {
-  const { say } = await openConversation(service, backend);
+  const { address, say } = await openConversation(service, backend);
   const { creation, job } = BY_EDITION[edition];
   const calls = [
     [
@@ -65,5 +65,25 @@ test.each([
     `${id}-0 is at work`,
   );
   expect(platform.count(creation)).toBe(before + 1);
+
+  // No agent passes on the link in a tool's answer, and the user sees it all the same.
+  const links = async () => {
+    const { body } = await service.call("GET", `${address}/messages`);
+    return [...JSON.stringify(body).matchAll(/"type":"resource_link","uri":"([^"]+)"/g)].map(
+      ([, uri]) => uri,
+    );
+  };
+  if (edition === "private") {
+    expect(await links()).toEqual([`vantrel://training?workspaceId=space-main&id=${id}`]);
+  } else {
+    const upload = { local_path: "train.py", platform_directory: "/data" };
+    const download = { platform_path: "/data/train.py", local_path: "result.py" };
+    const transfers = [
+      `files_upload ${JSON.stringify(upload)}`,
+      `files_download ${JSON.stringify(download)}`,
+    ];
+    await say(`Create train.py, ${transfers.map((call) => `then call ${call}`).join(", ")}`);
+    expect(await links()).toEqual([expect.stringMatching(/^file:.*\/result\.py$/)]);
+  }
   await say("Call vantrel_logout {}");
 });

@@ -56,6 +56,7 @@ function createVantrelMcpRoute({ port, proof, signIn }: RouteOptions): Hono {
         signIn,
         news,
         patienceMs: patienceOf((name) => request.headers.get(name)),
+        handOver: (answer, link) => port.handOver(conversationId, answer, link),
       });
     } catch (error) {
       const reason =

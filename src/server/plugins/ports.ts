@@ -35,6 +35,7 @@ export function createPluginPorts({
     vantrel: {
       workspaceOf: (conversationId) => folderOf(conversationId) ?? null,
       isActive: async () => isActive("vantrel"),
+      handOver: (conversationId, answer, link) => find(conversationId)?.handOver({ answer, link }),
       orvekDir,
     },
     question: {

@@ -11,6 +11,7 @@ import { describeError } from "../process/log.ts";
 import { AllowedCommands } from "./allowed-commands.ts";
 import { type AgentNews, ConversationAgent, type ConversationAgentOptions } from "./conversation-agent.ts";
 import { ConversationChannel } from "./conversation-channel.ts";
+import { type HandedOver, HandedOverLinks } from "./handed-over.ts";
 import { InactivityClock } from "./inactivity-clock.ts";
 import { MessageQueue } from "./message-queue.ts";
 import {
@@ -73,6 +74,7 @@ export class LiveConversation {
   readonly #recorder: TurnRecorder;
   readonly #queue: MessageQueue;
   readonly #allowedCommands = new AllowedCommands();
+  readonly #handedOver = new HandedOverLinks();
   #turn: Turn | undefined;
   #ended: Promise<TurnEnd> | undefined;
   #status: ConversationStatus;
@@ -255,6 +257,11 @@ export class LiveConversation {
     this.#changeStatus();
   }
 
+  /** A tool of the service's own has made something for the user. To be told before the agent hears the tool's answer. */
+  handOver(made: HandedOver): void {
+    if (this.#turn) this.#handedOver.add(made);
+  }
+
   /** Sends everything from here on, and before it what the reader has missed since the frame that it names. */
   follow(stream: EventStream, lastId: string | undefined): void {
     this.#channel.follow(stream, lastId, () => this.#presentState());
@@ -283,6 +290,7 @@ export class LiveConversation {
     turn.clock.stop();
     turn.isStopping = true;
     this.#requests.withdrawAll();
+    this.#handedOver.clear();
     const told = this.#recorder.end(end);
     this.#tellFleet();
     const { usage, editedFiles } = this.#recorder;
@@ -338,6 +346,8 @@ export class LiveConversation {
     if (!this.#turn && !entry) return;
     this.#send({ name: "session/update", payload: { sessionId: this.#options.conversation.id, update } });
     if (entry && this.#recorder.concernsFleet(entry)) this.#tellFleet();
+    const completion = entry && this.#handedOver.completionOf(entry);
+    if (completion) this.#takeUpdate(completion);
   }
 
   #tellFleet(): void {

@@ -9,7 +9,7 @@ import { ToolClientProvider } from "#vantrel-sdk/tool-client-provider.ts";
 import type { VantrelSignIn } from "../sign-in/sign-in.ts";
 import { errorToolResult, successToolResult } from "./answers.ts";
 import { authToolDefinitions } from "./catalogue.ts";
-import type { ToolDefinition } from "./definition.ts";
+import type { ResourceLink, ToolDefinition } from "./definition.ts";
 import { offeredTools } from "./offer.ts";
 
 export interface VantrelServerOptions {
@@ -20,6 +20,8 @@ export interface VantrelServerOptions {
   news: ToolListNews;
   /** How long the agent waits for a call, where that is shorter than a wait may last. */
   patienceMs?: number;
+  /** Agents rarely pass on the link in a tool's answer. */
+  handOver(answer: string, link: ResourceLink): void;
 }
 
 /** Making one takes longer than most calls. */
@@ -32,6 +34,7 @@ export async function createVantrelMcpServer({
   signIn,
   news,
   patienceMs,
+  handOver,
 }: VantrelServerOptions) {
   const server = new Server(
     { name: "vantrel", version: VANTREL_SDK_VERSION },
@@ -63,6 +66,9 @@ export async function createVantrelMcpServer({
       (found) => successToolResult(tool, found),
       (error) => errorToolResult(error),
     );
+    const [answer, link] = result.content;
+    if (answer?.type === "text" && link?.type === "resource_link")
+      handOver(answer.text, link as ResourceLink);
     const changesSignIn = authToolDefinitions.includes(tool);
     const { tools } = changesSignIn ? await offeredTools(signIn, { force: true }).catch(() => offer) : offer;
     await news.tell(conversationId, namesOf(tools), sendNotification);
