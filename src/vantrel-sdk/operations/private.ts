@@ -1,3 +1,5 @@
+import { PRIVATE_V2_PATHS } from "./vocabulary.ts";
+
 /**
  * Everything that the client says to the private edition. Each call is a POST to the fixed path of its service with the
  * action's name in the query; a backend's discovery answer tells which of them it offers, never where they are.
@@ -24,10 +26,10 @@ type MemberName<Action extends string> = Action extends keyof typeof MEMBER_NAME
   : Uncapitalize<Action>;
 
 function service<const Action extends string>(
-  name: string,
-  path: string,
+  name: keyof typeof PRIVATE_V2_PATHS,
   actions: readonly Action[],
 ): { readonly [A in Action as MemberName<A>]: PrivateV2Operation } {
+  const path = PRIVATE_V2_PATHS[name];
   return Object.fromEntries(
     actions.map((action) => [memberName(action), { service: name, path, action }]),
   ) as never;
@@ -39,7 +41,7 @@ function memberName(action: string): string {
 }
 
 export const PRIVATE_V2_OPERATIONS = {
-  user: service("user", "/api/v2/user", [
+  user: service("user", [
     "GetUserDetail",
     "GetRoutes",
     "ListAPIKeys",
@@ -47,13 +49,11 @@ export const PRIVATE_V2_OPERATIONS = {
     "GetAPIKeyPlaintext",
     "DeleteAPIKey",
   ]),
-  workspace: service("workspace", "/api/v2/workspace", ["ListWorkspaces", "ListLogicComputeGroups"]),
-  project: service("project", "/api/v2/project", ["GetProjectForPage"]),
-  resourcePrice: service("resource-price", "/api/v2/resource-price", [
-    "GetLogicComputeGroupResourceSpecPrices",
-  ]),
-  image: service("image", "/api/v2/image", ["ListImages"]),
-  notebook: service("notebook", "/api/v2/notebook", [
+  workspace: service("workspace", ["ListWorkspaces", "ListLogicComputeGroups"]),
+  project: service("project", ["GetProjectForPage"]),
+  resourcePrice: service("resource-price", ["GetLogicComputeGroupResourceSpecPrices"]),
+  image: service("image", ["ListImages"]),
+  notebook: service("notebook", [
     "CreateNotebook",
     "GetNotebook",
     "GetNotebookAccessUrl",
@@ -64,7 +64,7 @@ export const PRIVATE_V2_OPERATIONS = {
     "ListNotebookEvents",
     "ListRunIndex",
   ]),
-  train: service("train", "/api/v2/train", [
+  train: service("train", [
     "CreateJob",
     "GetJob",
     "ListJobs",
@@ -75,7 +75,7 @@ export const PRIVATE_V2_OPERATIONS = {
     "GetJobWorkdir",
     "GetJobLog",
   ]),
-  hpc: service("hpc", "/api/v2/hpc", [
+  hpc: service("hpc", [
     "CreateJob",
     "GetJob",
     "ListJobs",
@@ -91,9 +91,9 @@ export const PRIVATE_V2_OPERATIONS = {
     "GetHpcConfigByWorkspaceId",
     "GetHpcScheduleConfig",
   ]),
-  log: service("log", "/api/v2/logs/hpc/download", ["DownloadHpcJobLog"]),
-  cluster: service("cluster", "/api/v2/cluster", ["ListNodeEvents"]),
-  inferenceServing: service("inference-serving", "/api/v2/inference_serving", [
+  log: service("log", ["DownloadHpcJobLog"]),
+  cluster: service("cluster", ["ListNodeEvents"]),
+  inferenceServing: service("inference-serving", [
     "CreateServing",
     "CreateServingConsole",
     "GetServing",
@@ -120,7 +120,7 @@ export const PRIVATE_V2_OPERATIONS = {
     "GetLastSuccessInferenceServingInfo",
     "ValidateCustomDomain",
   ]),
-  modelHub: service("model-hub", "/api/v2/model-hub", [
+  modelHub: service("model-hub", [
     "ListModels",
     "ListProjects",
     "GetModelDetail",
@@ -141,10 +141,6 @@ export const PRIVATE_V2_OPERATIONS = {
 export const PRIVATE_V2_SERVICE_OPERATIONS: readonly PrivateV2Operation[] = Object.values(
   PRIVATE_V2_OPERATIONS,
 ).flatMap((members) => Object.values(members));
-
-export const PRIVATE_V2_PATHS: ReadonlyMap<string, string> = new Map(
-  PRIVATE_V2_SERVICE_OPERATIONS.map(({ service, path }) => [service, path]),
-);
 
 /** No service or action name holds the separator. */
 export function privateV2OperationKey({ service, action }: { service: string; action: string }): string {

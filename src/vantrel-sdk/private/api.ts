@@ -1,9 +1,6 @@
 import type { Response } from "undici";
-import {
-  PRIVATE_V2_OPERATIONS,
-  PRIVATE_V2_PATHS,
-  type PrivateV2Operation,
-} from "#vantrel-sdk/operations/private.ts";
+import { PRIVATE_V2_OPERATIONS, type PrivateV2Operation } from "#vantrel-sdk/operations/private.ts";
+import { PRIVATE_V2_PATHS } from "#vantrel-sdk/operations/vocabulary.ts";
 import { VantrelError } from "../core/errors.ts";
 import type { Wire } from "../core/values.ts";
 import type { PrivateV2Transport } from "./transport.ts";
@@ -47,7 +44,7 @@ export class TransportPrivateApi {
 }
 
 export function privateV2Operation(service: string, action: string): PrivateV2Operation {
-  const path = PRIVATE_V2_PATHS.get(service);
+  const [, path] = Object.entries(PRIVATE_V2_PATHS).find(([name]) => name === service) ?? [];
   if (path) return { service, path, action };
   throw new VantrelError("CONFIGURATION_ERROR", `Private V2 API 未配置 ${service} 的固定 service path`, {
     details: { action, service },

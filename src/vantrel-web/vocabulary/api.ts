@@ -1,19 +1,21 @@
 /** What the platform's pages say to the platform: a path, an action, and a payload. The cloud edition is told the same. */
-export const NOTEBOOK_API_PATH = "/api/v2/notebook";
-export const TRAINING_API_PATH = "/api/v2/train";
-export const WORKSPACE_API_PATH = "/api/v2/workspace";
-export const USER_API_PATH = "/api/v2/user";
-export const HPC_API_PATH = "/api/v2/hpc";
-export const SERVING_API_PATH = "/api/v2/inference_serving";
-export const RESOURCE_PRICE_API_PATH = "/api/v2/resource-price";
-export const CLUSTER_API_PATH = "/api/v2/cluster";
+import { PRIVATE_V2_PATHS } from "#vantrel-sdk/operations/vocabulary.ts";
+
+export const NOTEBOOK_API_PATH = PRIVATE_V2_PATHS.notebook;
+export const TRAINING_API_PATH = PRIVATE_V2_PATHS.train;
+export const WORKSPACE_API_PATH = PRIVATE_V2_PATHS.workspace;
+export const USER_API_PATH = PRIVATE_V2_PATHS.user;
+export const HPC_API_PATH = PRIVATE_V2_PATHS.hpc;
+export const SERVING_API_PATH = PRIVATE_V2_PATHS["inference-serving"];
+export const RESOURCE_PRICE_API_PATH = PRIVATE_V2_PATHS["resource-price"];
+export const CLUSTER_API_PATH = PRIVATE_V2_PATHS.cluster;
 export const FILE_API_PATH = "/api/v2/file";
 export const AUDIT_API_PATH = "/api/v2/audit";
 export const REGION_API_PATH = "/api/v2/region";
-export const PROJECT_API_PATH = "/api/v2/project";
-export const IMAGE_API_PATH = "/api/v2/image";
+export const PROJECT_API_PATH = PRIVATE_V2_PATHS.project;
+export const IMAGE_API_PATH = PRIVATE_V2_PATHS.image;
 export const DATASET_API_PATH = "/api/v2/dataset";
-export const MODEL_HUB_API_PATH = "/api/v2/model-hub";
+export const MODEL_HUB_API_PATH = PRIVATE_V2_PATHS["model-hub"];
 export const MODEL_PLAZA_API_PATH = "/api/v2/model_plaza";
 
 export const NOTEBOOK_ACTIONS = {
