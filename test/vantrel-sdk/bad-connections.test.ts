@@ -96,6 +96,24 @@ test("a platform that is gone, silent or hidden behind a web page is told apart,
   await impatient.destroy();
 });
 
+test("who waits for a new job when the platform goes away hears first that the job exists", async () => {
+  const { platform } = practice;
+  platform.failNext("trainJobApiDetail", { drop: "before" });
+  const creation = client.train.create({
+    name: "paid-once",
+    framework: "pytorch",
+    command: "run",
+    imageAddress: "image",
+    resourceSpec: {},
+    waitFor: "running",
+  });
+  const error = await creation.catch((reason) => reason);
+  const job = platform.records.all("train").find(({ name }) => name === "paid-once");
+  expect(error.message).toMatch(new RegExp(`^${job?.job_id} 已创建成功，请勿重复创建`));
+  expect(error.details).toMatchObject({ created_id: job?.job_id, already_created: true });
+  expect(error.details).not.toHaveProperty("outcome_unknown");
+});
+
 test("an id from an agent can't name another resource", async () => {
   const { platform } = practice;
   platform.calls.length = 0;

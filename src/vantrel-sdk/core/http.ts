@@ -70,9 +70,9 @@ export function callTo(address: string) {
 export function unansweredMessage(cause: unknown): string {
   const code = networkCodeOf(cause) ?? "";
   if (UNREACHED.includes(code))
-    return `无法连接岚序 Backend（${code}），请求未送达，请检查网络或 Backend 地址`;
+    return `无法连接岚序 Backend（${code}），本次请求未送达，请检查网络或 Backend 地址`;
   if (SILENT.includes(code)) return `岚序 Backend 长时间没有响应（${code}），调用结果未知`;
-  if (/CERT|SSL|TLS/.test(code)) return `岚序 Backend 的 TLS 证书无法验证（${code}），请求未送达`;
+  if (/CERT|SSL|TLS/.test(code)) return `岚序 Backend 的 TLS 证书无法验证（${code}），本次请求未送达`;
   return "请求未收到 HTTP 响应，调用结果未知";
 }
 

@@ -46,6 +46,7 @@ function promptsIn(text: string): string[] {
 function spoken(text: string): string {
   return text
     .replaceAll(/<([a-z]+(?:[-_][a-z]+)+)\b[^>]*>.*?<\/\1>/gs, "")
+    .replaceAll(/\[Request interrupted by user[^\]]*\]/g, "")
     .replace(/\n(?:Called the Read tool with|\[@[^\]]*\]\(file:).*/s, "")
     .trim()
     .replace(/^(fail with \d{3}\s+)+(?=\S)/i, "");

@@ -26,7 +26,10 @@ export function callFor(wish: Wish, request: ModelRequest): Answer["call"] {
 
   // Some agents only name most of their tools, and hand out the schema on request.
   const named = request.system.split("\n").find((line) => /^[\w-]+$/.test(line) && isFit(line));
-  if (named && request.tools.some(({ name }) => name === TOOL_SEARCH))
+  // What was searched for just now and still isn't there has gone since it was named.
+  const last = request.messages.findLast(({ from }) => from !== "user");
+  const isSearched = last?.from === "tool" && last.tool === TOOL_SEARCH;
+  if (named && !isSearched && request.tools.some(({ name }) => name === TOOL_SEARCH))
     return { tool: TOOL_SEARCH, input: { query: `select:${named}` } };
 
   const command = asCommand(wish);
