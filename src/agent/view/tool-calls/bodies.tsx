@@ -257,7 +257,20 @@ function ContentEntry({
       />
     );
   }
-  return <div className="max-h-80 overflow-y-auto">{renderMarkdown(contentText([entry]) ?? "")}</div>;
+  const text = contentText([entry]) ?? "";
+  if (isJson(text)) return <CodeCard language="json" code={text} size="compact" />;
+  return <div className="max-h-80 overflow-y-auto">{renderMarkdown(text)}</div>;
+}
+
+/** Most tools of servers answer with a record. As Markdown it would lose its lines. */
+function isJson(text: string): boolean {
+  if (!/^\s*[[{]/.test(text)) return false;
+  try {
+    JSON.parse(text);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 function RunningLine() {

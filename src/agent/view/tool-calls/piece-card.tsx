@@ -5,7 +5,7 @@ import { Icon, type IconSource } from "#ui/icon.tsx";
 
 export function PieceGrid({ title, children }: { title: string; children: ReactNode }) {
   return (
-    <section aria-label={title} className="@container mt-4">
+    <section aria-label={title} className="@container mt-4 pb-px">
       <h3 className="mb-1.5 text-muted-foreground text-xs">{title}</h3>
       <div className="grid grid-cols-2 gap-2 @xl:grid-cols-3">{children}</div>
     </section>
