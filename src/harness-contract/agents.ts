@@ -53,6 +53,8 @@ export interface AgentAssets {
 export interface EnvBuildContext {
   orvekDir: string;
   agentAssetsList?: AgentAssets[];
+  /** The service's address as the agent reaches it. */
+  serviceOrigin?: string;
 }
 
 /** Turns the model settings into an agent's variables and configuration files. */

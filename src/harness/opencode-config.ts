@@ -11,6 +11,7 @@ import { orvekPaths } from "./data-folder.ts";
 import { FILE_HISTORY_PLUGIN_SOURCE } from "./file-history-plugin.ts";
 import { ORVEK_SYSTEM_PROMPT } from "./identity.ts";
 import { type ResolvedModel, resolveDefaultModel, resolveSmallModel, usableProvider } from "./model-slots.ts";
+import { refusePackages, USUAL_PACKAGES_PLUGIN_SOURCE } from "./opencode-packages.ts";
 import { writeOwnedFile } from "./owned-file.ts";
 import { versionedAddress } from "./provider-address.ts";
 import { SUB_AGENT_QUESTIONS_PLUGIN_SOURCE } from "./sub-agent-questions-plugin.ts";
@@ -19,8 +20,11 @@ export const OPENCODE_ENV_STRATEGY = "opencode-config";
 export const CONFIG_SHELL_FILE = "opencode.json";
 export const IDENTITY_FILE = "orvek-identity.md";
 export const OPENCODE_FILE_HISTORY_PLUGIN_FILE = "orvek-file-history-plugin.js";
-/** OpenCode loads by itself what lies in this folder. */
-const SUB_AGENT_QUESTIONS_PLUGIN_FILE = join("plugin", "orvek-sub-agent-questions.js");
+/** OpenCode loads by itself what lies in the folder "plugin". */
+const OWN_PLUGINS = {
+  "plugin/orvek-sub-agent-questions.js": SUB_AGENT_QUESTIONS_PLUGIN_SOURCE,
+  "plugin/orvek-usual-packages.js": USUAL_PACKAGES_PLUGIN_SOURCE,
+};
 
 const CONFIG_SCHEMA = "https://opencode.ai/config.json";
 const OPENCODE_OUTPUT_MODALITIES = ["text"];
@@ -32,7 +36,7 @@ const PROTOCOL_ADAPTERS: Record<ModelProtocol, string> = {
 
 export const opencodeEnvStrategy: EnvStrategy = {
   id: OPENCODE_ENV_STRATEGY,
-  build(agentEnv, settings, { orvekDir, agentAssetsList }) {
+  build(agentEnv, settings, { orvekDir, agentAssetsList, serviceOrigin }) {
     const folder = orvekPaths(orvekDir).opencodeConfigDir;
     const { identityPath, pluginPath } = ensureOpencodeRuntimeDir(folder, ORVEK_SYSTEM_PROMPT);
     const skillDirs = agentAssetsList?.map((assets) => assets.skillsDir);
@@ -41,6 +45,7 @@ export const opencodeEnvStrategy: EnvStrategy = {
       OPENCODE_DISABLE_EXTERNAL_SKILLS: "1",
       // It opens a port at which, without a password, everybody on the machine and many a web site could run commands.
       OPENCODE_SERVER_PASSWORD: randomBytes(32).toString("hex"),
+      ...refusePackages(serviceOrigin),
       ...agentEnv,
       ...maskAnthropicEnv(agentEnv),
       OPENCODE_CONFIG_CONTENT: buildOpencodeConfigContent(settings, identityPath, pluginPath, skillDirs),
@@ -68,7 +73,7 @@ export function ensureOpencodeRuntimeDir(folder: string, identity: string) {
   writeOwnedFile(opencodeConfigFile(folder), `${JSON.stringify({ $schema: CONFIG_SCHEMA }, null, 2)}\n`);
   writeOwnedFile(identityPath, `${identity}\n`);
   writeOwnedFile(pluginPath, FILE_HISTORY_PLUGIN_SOURCE);
-  writeOwnedFile(join(folder, SUB_AGENT_QUESTIONS_PLUGIN_FILE), SUB_AGENT_QUESTIONS_PLUGIN_SOURCE);
+  for (const [file, source] of Object.entries(OWN_PLUGINS)) writeOwnedFile(join(folder, file), source);
   return { identityPath, pluginPath };
 }
 

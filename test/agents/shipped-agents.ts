@@ -34,6 +34,7 @@ export function givenShippedAgents(): ShippedAgents {
   const given = { apiKey: KEY, reportedEdits: [] as string[], shipped } as ShippedAgents;
   const service = createServer(async (request, response) => {
     const { pathname } = new URL(request.url ?? "", "http://localhost");
+    if (request.method !== "POST") return void response.writeHead(404).end();
     const { tool_input } = JSON.parse(await text(request));
     given.reportedEdits.push(
       `${pathname.split("/").at(-1)} ${tool_input.file_path} ${existsSync(tool_input.file_path)}`,

@@ -1,6 +1,9 @@
 /** What the service has to do with a real agent of its own, beside the protocol that they speak. */
 import "../agent/page-globals.ts";
+import { once } from "node:events";
 import { existsSync, readdirSync, readFileSync, readlinkSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { buildOpencodeServerDefault } from "#harness/opencode.ts";
@@ -11,6 +14,8 @@ import { createAcpApiClient } from "#service-client/client/acp-api-client.ts";
 import { scratchFolder, startService, type TestService } from "../fixtures/service.ts";
 import { MODEL_IDS, type StandInModel, startModel } from "../stand-ins/model.ts";
 
+/** OpenCode installs packages for its plug-ins, and no conversation may wait for them. */
+const silentRegistry = createServer(() => {});
 let model: StandInModel;
 let service: TestService;
 let client: ReturnType<typeof createAcpApiClient>;
@@ -18,7 +23,10 @@ beforeAll(async () => {
   model = await startModel();
   const home = scratchFolder();
   const agent = buildOpencodeServerDefault(join(home, ".orvek")) as AgentDescriptor;
-  service = await startService({ home, agents: [agent] });
+  await once(silentRegistry.listen(0, "127.0.0.1"), "listening");
+  const { port } = silentRegistry.address() as AddressInfo;
+  const env = { npm_config_registry: `http://127.0.0.1:${port}` };
+  service = await startService({ home, agents: [agent], env });
   client = createAcpApiClient({ baseUrl: service.origin });
   const [large = ""] = MODEL_IDS;
   const { body } = await service.call("POST", "/api/models/providers", {
@@ -33,6 +41,8 @@ beforeAll(async () => {
 afterAll(async () => {
   await service.stop();
   await model.close();
+  silentRegistry.closeAllConnections();
+  silentRegistry.close();
 });
 
 /** Sends a prompt, answers whatever is asked, and returns everything that has happened. */

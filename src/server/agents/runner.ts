@@ -127,14 +127,15 @@ export function createAgentRunner(options: AgentRunnerOptions): AgentRunner {
       agentsDir: paths.pluginAgentsDir(id),
     }));
     const { models, plugins } = options.environment();
-    const own = harnesses.buildEnv(agent, models, { orvekDir, agentAssetsList }, log);
+    const serviceOrigin = options.origin();
+    const own = harnesses.buildEnv(agent, models, { orvekDir, agentAssetsList, serviceOrigin }, log);
     const ofPlugins = plugins.map(({ variables }) => variables);
     return agentVariables(
       process.env,
       own,
       ofPlugins,
       options.programsFolder,
-      options.origin(),
+      serviceOrigin,
       options.toolServerPatienceMs?.(),
     );
   }
