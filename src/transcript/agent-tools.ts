@@ -33,6 +33,16 @@ function naming(
   return { agent, channel, serverPrefix, toolName: ({ server, tool }) => serverPrefix(server) + tool };
 }
 
+/** The name of a tool for people: "mcp__github__create_issue" is "github · create issue". Other texts stay as they are. */
+export function toolNameInWords(name: string): string {
+  const [, server, tool] = /^(?:(?:mcp__|Tool: )([\w -]+?)(?:__|\/))?([\w-]+)$/.exec(name) ?? [];
+  if (!tool) return name;
+  // Some tools repeat the name of their server, and some agents put it before each.
+  const own = server && tool.startsWith(`${server}_`) ? tool.slice(server.length + 1) : tool;
+  const words = own.replace(/^([^_]+)_(?=\1_)/, "").replaceAll("_", " ");
+  return server ? `${server} · ${words}` : words;
+}
+
 export function toSnakeServerName(server: string): string {
   return server.replaceAll("-", "_");
 }

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { toolNameInWords } from "#transcript/agent-tools.ts";
 import { foldAskUserAnswers, parseAskUserQuestions } from "#transcript/ask-user.ts";
 import { readContextUsage } from "#transcript/context-usage.ts";
 import { readHarnessNotice } from "#transcript/harness-notice.ts";
@@ -114,8 +115,27 @@ test("reminders go out of a text without what stands between them", () => {
 });
 
 test("whoever allows a tool that nobody knows sees all that it is given", () => {
-  const askedFor = (rawInput: object) => readAskedFor({ toolKind: "other", rawInput }).detail;
-  expect(askedFor({ command: "python train.py", replicas: 800 })).toContain("800");
-  expect(askedFor({ url: "https://a.example", keep: false })).toContain("keep");
-  expect(askedFor({ path: "src" })).toBe("src");
+  const askedFor = (rawInput: object) => readAskedFor({ toolKind: "other", rawInput });
+  expect(
+    askedFor({ command: "python train.py", replica_count: 800, pools: ["a"], forwarded: true }).inputs,
+  ).toEqual([
+    { name: "command", value: "python train.py" },
+    { name: "replica count", value: "800" },
+    { name: "pools", value: '[\n  "a"\n]' },
+  ]);
+  expect(askedFor({ url: "https://a.example", keep: false }).inputs).toHaveLength(2);
+  expect(askedFor({ path: "src" }).detail).toBe("src");
+});
+
+test.each([
+  ["mcp__orvek-monitor__monitor_wait", "orvek-monitor · monitor wait"],
+  ["Tool: github/create_issue", "github · create issue"],
+  ["mcp__vantrel__vantrel_login", "vantrel · login"],
+  ["vantrel_vantrel_login", "vantrel login"],
+  ["frobnicate", "frobnicate"],
+  ["Look up tide_table for Monday", "Look up tide_table for Monday"],
+  ["src/tide_table.ts", "src/tide_table.ts"],
+  ["Tool: this/that or nothing", "Tool: this/that or nothing"],
+])("the tool %s is called %s", (name, words) => {
+  expect(toolNameInWords(name)).toBe(words);
 });

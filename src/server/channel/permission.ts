@@ -35,11 +35,12 @@ function labelOf({ kind, name }: PermissionOption, options: PermissionOption[]) 
 }
 
 /** Whoever allows something must see it. */
-function wordsOf({ title, detail, diffs }: AskedFor): string[] {
+function wordsOf({ title, detail, inputs = [], diffs }: AskedFor): string[] {
   const changes = diffs.map(({ path, oldText, newText }) =>
     [path !== title && path, marked("- ", oldText), marked("+ ", newText)].filter(Boolean).join("\n"),
   );
-  return [title, detail, ...changes].flatMap((words) => (words ? shorten(words) : []));
+  const given = inputs.map(({ name, value }) => [name, value].filter(Boolean).join(": ")).join("\n");
+  return [title, detail, given, ...changes].flatMap((words) => (words ? shorten(words) : []));
 }
 
 function marked(mark: string, text: string | null | undefined): string {

@@ -1,15 +1,17 @@
 import type { PermissionMessage } from "#service-api/messages.ts";
+import { toolNameInWords } from "../agent-tools.ts";
 import {
   ADDRESS_KEYS,
   diffsOf,
   firstLineOf,
-  formatInput,
   isCommandLine,
   pickCommand,
   pickPath,
   pickString,
+  readInputs,
   type ToolCallDiff,
   type ToolCallView,
+  type ToolInput,
 } from "./readers.ts";
 
 /** What an agent wants to do, as far as its request tells. */
@@ -17,8 +19,10 @@ export interface AskedFor {
   toolKind: string;
   /** In words. */
   title?: string;
-  /** Word for word: the command, the address, the input of a tool that nobody knows. */
+  /** Word for word: the command, the address. */
   detail?: string;
+  /** Of a tool that nobody knows. */
+  inputs?: ToolInput[];
   diffs: (ToolCallDiff & { firstLine: number | null })[];
 }
 
@@ -45,5 +49,6 @@ export function readAskedFor(
   if (isPlain) return { toolKind, detail: place, diffs };
   // What a tool that nobody knows does with the rest may cost more than what looks familiar.
   const isAll = place !== undefined && Object.keys(Object(rawInput)).length <= 1;
-  return { toolKind, title, detail: isAll ? place : formatInput(rawInput), diffs };
+  const told = isAll ? { detail: place } : { inputs: readInputs(rawInput) };
+  return { toolKind, title: title && toolNameInWords(title), ...told, diffs };
 }

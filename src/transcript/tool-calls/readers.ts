@@ -104,6 +104,29 @@ export function formatInput(rawInput: unknown): string | undefined {
   return isEmpty ? undefined : JSON.stringify(rawInput, null, 2);
 }
 
+/** One thing that a tool is given. */
+export interface ToolInput {
+  name: string;
+  value: string;
+}
+
+/** What an agent's helper adds to its request, for us to tell who asks. */
+const ABOUT_THE_REQUEST = ["forwarded", "requesterAgentName", "permissionScope"];
+
+/** All that a tool is given, each by its name. */
+export function readInputs(rawInput: unknown): ToolInput[] {
+  if (!isPlainObject(rawInput)) {
+    const value = formatInput(rawInput);
+    return value ? [{ name: "", value }] : [];
+  }
+  return Object.entries(rawInput)
+    .filter(([name]) => !ABOUT_THE_REQUEST.includes(name))
+    .map(([name, value]) => ({
+      name: name.replaceAll("_", " "),
+      value: typeof value === "string" ? value : JSON.stringify(value, null, 2),
+    }));
+}
+
 export const SEARCH_KEYS = ["query", "q", "search"] as const;
 export const ADDRESS_KEYS = ["url", "uri", "href"] as const;
 /** Where an edit's input carries the file's text. */

@@ -18,7 +18,9 @@ export function toToolCallView(call: Record<string, unknown>): ToolCallView {
       ? call.locations.filter((place) => isPlainObject(place) && typeof place.path === "string")
       : undefined,
     toolCallId: nonEmptyString(call.toolCallId) ?? "",
-    toolName: readHarnessMeta(call, "claudeCode", "toolName"),
+    // Claude Code tells the name in a place of its own, but asks for its user's word under the bare name.
+    toolName:
+      readHarnessMeta(call, "claudeCode", "toolName") ?? (title?.startsWith("mcp__") ? title : undefined),
     terminalOutput: readTerminalOutputData(call) ?? pickString(call.rawOutput, ["formatted_output"]),
   };
 }

@@ -1,7 +1,9 @@
-import { useEffect } from "react";
+import { type ReactNode, useEffect } from "react";
 import type { ElicitationMessage, PermissionMessage } from "#service-api/messages.ts";
 import { readAskedFor } from "#transcript/tool-calls/asked-for.ts";
+import { toToolCallView } from "#transcript/tool-calls/tool-call-view.ts";
 import { useRespondElicitation, useRespondPermission } from "../../queries/answer-request.ts";
+import { pluginPresenter } from "../tool-calls/plugin-presenters.tsx";
 import type { PromptField } from "./asking-panel.tsx";
 import { ElicitationStepper } from "./elicitation-stepper.tsx";
 import { PermissionPanel } from "./permission-panel.tsx";
@@ -44,6 +46,7 @@ export function PendingRequestPanel({
   return (
     <PermissionPanel
       {...readAskedFor(request)}
+      presented={presentTool(request)}
       {...readPermissionScope(request.rawInput)}
       options={request.options}
       field={field}
@@ -53,4 +56,11 @@ export function PendingRequestPanel({
       }}
     />
   );
+}
+
+/** Tools of plug-ins read as their cards in the transcript do. */
+function presentTool({ callId: toolCallId, toolKind: kind, title, rawInput }: PermissionMessage): ReactNode {
+  const view = toToolCallView({ toolCallId, kind, title, rawInput, status: "pending" });
+  const presenter = pluginPresenter(view);
+  return presenter && <presenter.Label view={view} />;
 }

@@ -1,8 +1,10 @@
 import { Check, CheckCheck, ChevronDown, ShieldAlert, X } from "lucide-react";
+import { Fragment, type ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { DiffCard } from "#rich-text/diff/diff-card.tsx";
 import type { PermissionOption } from "#service-api/messages.ts";
 import type { AskedFor } from "#transcript/tool-calls/asked-for.ts";
+import type { ToolInput } from "#transcript/tool-calls/readers.ts";
 import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
 import { ButtonGroup } from "#ui/button-group.tsx";
@@ -31,6 +33,8 @@ const MEANINGLESS_WORDS = 2;
 const KEY_HINT = "-mr-1 opacity-40 group-focus/asking:opacity-100";
 
 interface PermissionPanelProps extends AskedFor, PermissionScope {
+  /** Instead of the title. */
+  presented?: ReactNode;
   options: PermissionOption[];
   field: PromptField;
   onSelect(optionId: string): void;
@@ -39,7 +43,9 @@ interface PermissionPanelProps extends AskedFor, PermissionScope {
 /** What an agent wants to do, and the user's word on it. */
 export function PermissionPanel({
   title,
+  presented,
   detail,
+  inputs = [],
   diffs,
   toolKind,
   forwarded,
@@ -74,7 +80,9 @@ export function PermissionPanel({
   return (
     <AskingPanel
       label={t("workspace.permissionTitle")}
-      spoken={[t("workspace.permissionTitle"), verb, title, detail].filter(Boolean).join(" · ")}
+      spoken={[t("workspace.permissionTitle"), verb, title, detail, ...inputs.map(({ value }) => value)]
+        .filter(Boolean)
+        .join(" · ")}
       field={field}
       keys={{
         Enter: primaryAllow && (() => onSelect(primaryAllow.optionId)),
@@ -89,15 +97,20 @@ export function PermissionPanel({
           <Badge>{[t("chat.permissionSubagent"), requesterAgentName].filter(Boolean).join(" · ")}</Badge>
         )}
       </div>
-      <p className="mt-1.5 whitespace-pre-line [overflow-wrap:anywhere]">
-        {verb && <span className="mr-2 text-muted-foreground">{verb}</span>}
-        {title}
-      </p>
+      <div className="mt-1.5 whitespace-pre-line [overflow-wrap:anywhere]">
+        {presented ?? (
+          <>
+            {verb && <span className="mr-2 text-muted-foreground">{verb}</span>}
+            {title}
+          </>
+        )}
+      </div>
       {detail && (
         <pre className="mt-2.5 max-h-48 overflow-y-auto whitespace-pre-wrap rounded-lg border bg-code px-3 py-2 font-mono text-xs leading-5 [overflow-wrap:anywhere]">
           {detail}
         </pre>
       )}
+      {inputs.length > 0 && <ToolInputs inputs={inputs} />}
       {diffs.map((diff, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: one call may change a file in several places
         <div key={index} className="mt-2.5">
@@ -156,6 +169,19 @@ export function PermissionPanel({
         )}
       </div>
     </AskingPanel>
+  );
+}
+
+function ToolInputs({ inputs }: { inputs: ToolInput[] }) {
+  return (
+    <dl className="mt-2.5 grid max-h-48 grid-cols-[auto_1fr] gap-x-4 gap-y-1 overflow-y-auto rounded-lg border bg-code px-3 py-2 text-xs leading-5">
+      {inputs.map(({ name, value }) => (
+        <Fragment key={name}>
+          <dt className="max-w-40 text-muted-foreground [overflow-wrap:anywhere]">{name}</dt>
+          <dd className="min-w-0 whitespace-pre-wrap font-mono [overflow-wrap:anywhere]">{value}</dd>
+        </Fragment>
+      ))}
+    </dl>
   );
 }
 

@@ -16,6 +16,7 @@ import { findArtifactUriHandler } from "#plugin-ui/look-ups.ts";
 import { countDiffLines } from "#rich-text/diff/diff-rows.ts";
 import { DiffStat } from "#rich-text/diff/diff-stat.tsx";
 import { pathName } from "#rich-text/path-name.ts";
+import { toolNameInWords } from "#transcript/agent-tools.ts";
 import { extractArtifacts } from "#transcript/tool-calls/artifacts.ts";
 import {
   ADDRESS_KEYS,
@@ -120,7 +121,7 @@ const PLAIN_LABEL_KINDS = ["delete", "move", "think", "switch_mode", "other"];
 function PlainLabel({ view }: { view: ToolCallView }) {
   const t = useToolTexts();
   const kind = PLAIN_LABEL_KINDS.includes(view.kind) ? view.kind : "other";
-  if (kind === "other" && view.title) return <ToolCallLabel verb={view.title} />;
+  if (kind === "other" && view.title) return <ToolCallLabel verb={toolNameInWords(view.title)} />;
   const path = pickPath(view.rawInput, view.locations);
   return (
     <ToolCallLabel

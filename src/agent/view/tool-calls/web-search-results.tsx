@@ -1,6 +1,8 @@
 import { Globe } from "lucide-react";
 import type { WebSearchResult } from "#transcript/tool-calls/web-search.ts";
 import { Icon } from "#ui/icon.tsx";
+import { PreviewCard } from "#ui/preview-card.tsx";
+import { usePresentation } from "./presentation.tsx";
 
 export function WebSearchResultList({ results }: { results: WebSearchResult[] }) {
   return (
@@ -25,19 +27,33 @@ function WebSearchResultRow({ result }: { result: WebSearchResult }) {
       </span>
     </>
   );
-  const row = "flex h-7 min-w-0 items-center gap-2 rounded-sm px-2";
+  const look = "flex h-7 min-w-0 items-center gap-2 rounded-sm px-2";
   // Only web addresses lead anywhere: a result comes from outside and may name any scheme.
-  if (!result.link || !/^https?:/i.test(result.link)) return <div className={row}>{content}</div>;
-  return (
+  const leads = result.link && /^https?:/i.test(result.link);
+  const row = leads ? (
     <a
-      className={`${row} hover-fade hover:bg-tint/5`}
+      className={`${look} hover-fade hover:bg-tint/5`}
       href={result.link}
-      title={result.snippet}
       target="_blank"
       rel="noopener noreferrer"
     >
       {content}
     </a>
+  ) : (
+    <div className={look}>{content}</div>
+  );
+  return result.snippet ? <PreviewCard content={<Preview {...result} />}>{row}</PreviewCard> : row;
+}
+
+function Preview({ title, snippet = "", link, date }: WebSearchResult) {
+  const { renderMarkdown } = usePresentation();
+  const origin = [link && hostnameOf(link), date].filter(Boolean).join(" · ");
+  return (
+    <>
+      <p className="mb-1 font-semibold">{title}</p>
+      {renderMarkdown(snippet)}
+      {origin && <p className="mt-1.5 text-muted-foreground text-xs">{origin}</p>}
+    </>
   );
 }
 
