@@ -87,6 +87,18 @@ test("agents at work run a skill by its command, until it is switched off", asyn
   expect(readdirSync(join(service.home, ".orvek", "skills"))).toEqual([]);
 });
 
+test("a plug-in's skill keeps its name for itself", async () => {
+  const { service } = started;
+  await service.call("POST", "/api/plugins/vantrel/enable");
+  const { body } = await service.call("GET", "/api/skills");
+  expect(body).toMatchObject([{ name: "vantrel", source: "plugin:vantrel" }]);
+  expect(await upload({ name: "SKILL.md", content: HEAD.replace("reef-count", "vantrel") })).toEqual({
+    status: 409,
+    code: "skill_name_taken",
+  });
+  await service.call("POST", "/api/plugins/vantrel/disable");
+});
+
 test("the market's skills are installed as they were offered, or not at all", async () => {
   const { service } = started;
   const names = async () =>

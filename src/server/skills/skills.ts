@@ -6,6 +6,7 @@ import { dirname, join } from "node:path";
 import { ServiceFailure } from "#harness-contract/failures.ts";
 import type { Skill } from "#service-api/skills.ts";
 import { receiveFormFile } from "../http/form-file.ts";
+import { changesOfOwnThings } from "../kept-settings/own-things.ts";
 import type { SwitchStore } from "../kept-settings/switches.ts";
 import type { Log } from "../process/log.ts";
 import { copySkill } from "./copy-skill.ts";
@@ -65,17 +66,7 @@ export function createSkills({
     placed = enabled.map(({ name }) => `${name}@${statSync(join(skillsDir, name)).ctimeMs}`);
   }
 
-  function requireOwn(name: string): void {
-    if (skillsIn(skillsDir).some((skill) => skill.name === name)) return;
-    const isOfPlugin = pluginFolders().some(({ folder }) =>
-      skillsIn(folder).some((skill) => skill.name === name),
-    );
-    throw isOfPlugin
-      ? new ServiceFailure(409, "This skill belongs to a plug-in and is switched with it.", {
-          code: "skill_of_plugin",
-        })
-      : new ServiceFailure(404, "This skill no longer exists.", { code: "skill_gone" });
-  }
+  const isOfPlugin = (name: string) => pluginFolders().some(({ folder }) => holds(folder, name));
 
   /** What is refused leaves nothing behind. */
   async function install(
@@ -100,7 +91,7 @@ export function createSkills({
           code: "skill_package_changed",
         });
       const target = join(skillsDir, name);
-      if (existsSync(target))
+      if (existsSync(target) || isOfPlugin(name))
         throw new ServiceFailure(409, `There is a skill "${name}" already.`, {
           code: "skill_name_taken",
           values: { name },
@@ -167,24 +158,19 @@ export function createSkills({
       }, id);
     },
 
-    async setEnabled(name: string, enabled: boolean): Promise<void> {
-      requireOwn(name);
-      await changeEnvironment(() => {
-        store.setEnabled(name, enabled);
-        place();
-      });
-    },
-
-    async remove(name: string): Promise<void> {
-      requireOwn(name);
-      await changeEnvironment(async () => {
-        await rm(join(skillsDir, name), { recursive: true });
-        store.forget(name);
-        place();
-      });
-    },
+    ...changesOfOwnThings({
+      kind: "skill",
+      store,
+      isOwn: (name) => holds(skillsDir, name),
+      isOfPlugin,
+      pathOf: (name) => join(skillsDir, name),
+      place,
+      changeEnvironment,
+    }),
   };
 }
+
+const holds = (folder: string, name: string) => skillsIn(folder).some((skill) => skill.name === name);
 
 /** A folder's name is the skill's. */
 function skillsIn(folder: string): SkillHead[] {

@@ -9,6 +9,7 @@ import type { SpecialistsPart } from "#harness-contract/agents.ts";
 import { ServiceFailure } from "#harness-contract/failures.ts";
 import type { Specialist } from "#service-api/specialists.ts";
 import { receiveFormFile } from "../http/form-file.ts";
+import { changesOfOwnThings } from "../kept-settings/own-things.ts";
 import type { SwitchStore } from "../kept-settings/switches.ts";
 import type { Log } from "../process/log.ts";
 import { readSpecialist, SPECIALIST_FILE, type SpecialistFile, type Unreadable } from "./specialist-file.ts";
@@ -54,7 +55,7 @@ export function createSpecialists({
   let placed = "";
 
   const own = () => specialistsIn(specialistsDir);
-  const isOwn = (name: string) => own().some((specialist) => specialist.name === name);
+  const pathOf = (name: string) => join(specialistsDir, name + SPECIALIST_FILE);
   const isAgentsOwn = (name: string) =>
     agents.some(({ ownNames }) => ownNames.some((taken) => taken.toLowerCase() === name.toLowerCase()));
 
@@ -90,18 +91,8 @@ export function createSpecialists({
     return [...files];
   }
 
-  function requireOwn(name: string): void {
-    if (isOwn(name)) return;
-    throw isOfPlugin(name)
-      ? new ServiceFailure(409, "This specialist belongs to a plug-in and is switched with it.", {
-          code: "specialist_of_plugin",
-        })
-      : new ServiceFailure(404, "This specialist no longer exists.", { code: "specialist_gone" });
-  }
-
   const shownFolders = () => pluginFolders().filter(({ isShown }) => isShown);
-  const isOfPlugin = (name: string) =>
-    shownFolders().some(({ folder }) => specialistsIn(folder).some((specialist) => specialist.name === name));
+  const isOfPlugin = (name: string) => shownFolders().some(({ folder }) => holds(folder, name));
 
   function refuseTaken(name: string): void {
     if (isAgentsOwn(name))
@@ -109,7 +100,7 @@ export function createSpecialists({
         code: "specialist_name_of_agent",
         values: { name },
       });
-    if (isOfPlugin(name) || existsSync(join(specialistsDir, name + SPECIALIST_FILE)))
+    if (isOfPlugin(name) || existsSync(pathOf(name)))
       throw new ServiceFailure(409, `There is a specialist "${name}" already.`, {
         code: "specialist_name_taken",
         values: { name },
@@ -142,7 +133,7 @@ export function createSpecialists({
     /** The definition as its author has written it. */
     content(name: string): string {
       const folders = [specialistsDir, ...shownFolders().map(({ folder }) => folder)];
-      const folder = folders.find((one) => specialistsIn(one).some((specialist) => specialist.name === name));
+      const folder = folders.find((one) => holds(one, name));
       if (!folder)
         throw new ServiceFailure(404, "This specialist no longer exists.", { code: "specialist_gone" });
       return readFileSync(join(folder, name + SPECIALIST_FILE), "utf8");
@@ -160,7 +151,7 @@ export function createSpecialists({
         const { name } = specialist;
         refuseTaken(name);
         await changeEnvironment(async () => {
-          await rename(arriving, join(specialistsDir, name + SPECIALIST_FILE));
+          await rename(arriving, pathOf(name));
           place();
         });
       } finally {
@@ -168,22 +159,15 @@ export function createSpecialists({
       }
     },
 
-    async setEnabled(name: string, enabled: boolean): Promise<void> {
-      requireOwn(name);
-      await changeEnvironment(() => {
-        store.setEnabled(name, enabled);
-        place();
-      });
-    },
-
-    async remove(name: string): Promise<void> {
-      requireOwn(name);
-      await changeEnvironment(async () => {
-        await rm(join(specialistsDir, name + SPECIALIST_FILE));
-        store.forget(name);
-        place();
-      });
-    },
+    ...changesOfOwnThings({
+      kind: "specialist",
+      store,
+      isOwn: (name) => holds(specialistsDir, name),
+      isOfPlugin,
+      pathOf,
+      place,
+      changeEnvironment,
+    }),
   };
 }
 
@@ -210,6 +194,9 @@ function textsIn(folder: string): Map<string, string> {
       .sort(([a], [b]) => a.localeCompare(b)),
   );
 }
+
+const holds = (folder: string, name: string) =>
+  specialistsIn(folder).some((specialist) => specialist.name === name);
 
 function specialistsIn(folder: string): SpecialistFile[] {
   return [...textsIn(folder)].flatMap(([file, text]) => {
