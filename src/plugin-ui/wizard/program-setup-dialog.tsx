@@ -73,7 +73,12 @@ function DialogOf({
       footer={
         isConnected ? (
           <>
-            <Button variant="destructive" busy={remove.isPending} onClick={() => remove.mutate()}>
+            <Button
+              variant="destructive"
+              className="mr-auto"
+              busy={remove.isPending}
+              onClick={() => remove.mutate()}
+            >
               {t(remove.isPending ? "plugin.wizard.removing" : "plugin.wizard.remove")}
             </Button>
             <Button variant="primary" onClick={close}>

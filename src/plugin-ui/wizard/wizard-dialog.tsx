@@ -36,6 +36,7 @@ export function PluginWizardDialog({
   status: PluginStatus;
   /** Between head and body: how far the set-up is. */
   steps?: ReactNode;
+  /** Its buttons stand at the end; one with `mr-auto` goes to the other. */
   footer?: ReactNode;
   /** Makes a form of everything below the head. */
   onSubmit?(): void;
@@ -63,7 +64,7 @@ export function PluginWizardDialog({
       >
         {steps}
         <div className="h-80 min-h-0 shrink overflow-y-auto px-5 py-4">{children}</div>
-        {footer && <DialogFooter className="sm:justify-between">{footer}</DialogFooter>}
+        {footer && <DialogFooter>{footer}</DialogFooter>}
       </Body>
     </Dialog>
   );

@@ -85,7 +85,7 @@ function VantrelSetupWizard({
       version: bundleInstalled ? sdkVersion : undefined,
       isReady: bundleInstalled,
     },
-    { key: "model", icon: Boxes, isReady: true },
+    { key: "model", icon: Boxes, isReady: bundleInstalled },
   ].map((component) => ({
     ...component,
     name: t(`${component.key}Name`),
@@ -116,6 +116,7 @@ function VantrelSetupWizard({
     login: (
       <>
         <Button
+          className="mr-auto"
           onClick={() => {
             login.reset();
             setChosenStep("overview");
@@ -123,19 +124,17 @@ function VantrelSetupWizard({
         >
           {wizard("install.back")}
         </Button>
-        <span className="flex gap-2">
-          {cancelButton}
-          {!isInProgress && (
-            <Button type="submit" variant="primary" disabled={!isHttpUrl(address)} busy={login.starting}>
-              {t(login.starting ? "starting" : "startLogin")}
-            </Button>
-          )}
-        </span>
+        {cancelButton}
+        {!isInProgress && (
+          <Button type="submit" variant="primary" disabled={!isHttpUrl(address)} busy={login.starting}>
+            {t(login.starting ? "starting" : "startLogin")}
+          </Button>
+        )}
       </>
     ),
     done: (
       <>
-        <span className="flex flex-wrap gap-2">
+        <span className="mr-auto flex flex-wrap gap-2">
           <Button variant="destructive" busy={logout.isPending} onClick={signOut}>
             {t("disconnect")}
           </Button>
@@ -240,7 +239,7 @@ function VantrelSetupWizard({
       }
       footer={
         !status.isLoading && (
-          <div inert={hasJustArrived} className="flex flex-1 flex-wrap items-center justify-between gap-2">
+          <div inert={hasJustArrived} className="flex flex-1 flex-wrap items-center justify-end gap-2">
             {buttons[step]}
           </div>
         )
