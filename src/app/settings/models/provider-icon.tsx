@@ -14,8 +14,8 @@ import xai from "@lobehub/icons-static-svg/icons/xai.svg";
 import xiaomi from "@lobehub/icons-static-svg/icons/xiaomimimo.svg";
 import zhipu from "@lobehub/icons-static-svg/icons/zhipu-color.svg";
 import { Cpu } from "lucide-react";
+import { IconTile } from "#ui/card.tsx";
 import { classNames } from "#ui/class-names.ts";
-import { Icon } from "#ui/icon.tsx";
 import { detectModelVendor, type ModelVendor } from "./model-vendors.ts";
 
 const PROVIDER_ICONS: Partial<Record<ModelVendor, string>> = {
@@ -43,14 +43,12 @@ const BLACK = [anthropic, kimi, ollama, openai, opencode, openrouter, xai, xiaom
 export function ProviderIcon({ name, baseUrl }: { name: string; baseUrl: string }) {
   const vendor = detectModelVendor(name, baseUrl);
   const logo = vendor === "default" ? undefined : PROVIDER_ICONS[vendor];
-  if (!logo) return <Icon of={Cpu} size={20} className="text-muted-foreground" />;
+  if (!logo) return <IconTile icon={Cpu} className="text-muted-foreground" />;
   return (
-    <img
+    <IconTile
+      icon={Cpu}
       src={logo}
-      alt=""
-      width={18}
-      height={18}
-      className={classNames("shrink-0", BLACK.includes(logo) && "dark:invert")}
+      className={classNames("p-[7px]", BLACK.includes(logo) && "dark:*:invert")}
     />
   );
 }
