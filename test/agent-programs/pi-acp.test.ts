@@ -9,6 +9,7 @@ import { Readable, Writable } from "node:stream";
 import { text } from "node:stream/consumers";
 import * as acp from "@agentclientprotocol/sdk";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { orvekPaths } from "#harness/data-folder.ts";
 import { piHarness } from "#harness/pi.ts";
 import { piEnvStrategy } from "#harness/pi-config.ts";
 import { PATIENCE_MS } from "../fixtures/patience.ts";
@@ -115,6 +116,17 @@ test("the plan and the session's name are told, and a session that is loaded rep
   expect(later.text()).toContain("`TaskCreate` answered");
   await later.prompt("Call TaskList {}");
   expect(later.text()).toContain("1. [completed] Bake");
+});
+
+test("a session that begins with a skill is named after what the user said, not after the skill's text", async () => {
+  const folder = join(orvekPaths(orvekDir).defaultAgentSkillsDir, "bake");
+  mkdirSync(folder, { recursive: true });
+  const text = "Knead the dough. ".repeat(200);
+  writeFileSync(join(folder, "SKILL.md"), `---\nname: bake\ndescription: Bakes\n---\n${text}`);
+  const pi = await open();
+  await pi.prompt("/skill:bake Rye bread");
+  await pi.heard(({ sessionUpdate, title }) => sessionUpdate === "session_info_update" && Boolean(title));
+  expect(pi.updates.find(({ title }) => title)?.title).toContain("Rye bread");
 });
 
 test("the user chooses the model and whether to be asked", async () => {

@@ -1,7 +1,7 @@
 /** Names a session after its first prompt, by way of the small model. */
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import type { ExtensionAPI, ExtensionContext } from "@earendil-works/pi-coding-agent";
+import { type ExtensionAPI, type ExtensionContext, parseSkillBlock } from "@earendil-works/pi-coding-agent";
 
 const MODEL_FILE = join("extensions", "auto-session-name.json");
 const INSTRUCTION =
@@ -27,7 +27,7 @@ async function nameFor(prompt: string, { modelRegistry }: ExtensionContext): Pro
   if (!model) return undefined;
   const message = {
     role: "user" as const,
-    content: prompt.slice(0, READ_PROMPT_LENGTH),
+    content: asTyped(prompt).slice(0, READ_PROMPT_LENGTH),
     timestamp: Date.now(),
   };
   const answer = await modelRegistry
@@ -40,6 +40,12 @@ async function nameFor(prompt: string, { modelRegistry }: ExtensionContext): Pro
   if (answer.errorMessage) throw new Error(answer.errorMessage);
   const text = answer.content.map((block) => (block.type === "text" ? block.text : "")).join("");
   return text.trim().split("\n")[0]?.slice(0, LONGEST_NAME);
+}
+
+/** Pi has put the skill's whole text where the user wrote its command. */
+function asTyped(prompt: string): string {
+  const skill = parseSkillBlock(prompt);
+  return skill ? `/${skill.name} ${skill.userMessage ?? ""}` : prompt;
 }
 
 function readSmallModel(): { provider: string; model: string } | undefined {
