@@ -16,7 +16,7 @@ export function McpToolChips({
 }) {
   if (tools.length === 0) return <p className="text-muted-foreground text-xs">{emptyText}</p>;
   return (
-    <div className="flex items-center gap-2 overflow-x-auto py-1 text-xs [scrollbar-width:none]">
+    <div className="flex items-center gap-2 overflow-x-auto py-1 text-xs">
       {countLabel && <Badge>{countLabel}</Badge>}
       <ul className="flex items-center divide-x">
         {tools.map((tool) => (
