@@ -60,12 +60,14 @@ function DialogOf({
             <Button variant="destructive" className="mr-auto" onClick={() => onUninstall(skill)}>
               {t("skill.uninstall")}
             </Button>
-            <Button onClick={() => onToggle(skill)}>{t(enabled ? "skill.disable" : "skill.enable")}</Button>
+            <Button variant={enabled ? "secondary" : "primary"} onClick={() => onToggle(skill)}>
+              {t(enabled ? "skill.disable" : "skill.enable")}
+            </Button>
           </>
         )}
         <Button
           ref={run}
-          variant="primary"
+          variant={enabled ? "primary" : "secondary"}
           icon={Play}
           disabledReason={!enabled && t("skill.runDisabledHint")}
           onClick={() => onRun(skill)}

@@ -1,11 +1,11 @@
 import { useNavigate } from "@tanstack/react-router";
-import { useAgents } from "#service-client/queries/agents.ts";
+import { usableAgents, useAgents } from "#service-client/queries/agents.ts";
 
 /** Begins a conversation whose prompt calls the skill. */
 export function useRunSkill(): (name: string) => void {
   const navigate = useNavigate();
   const { data: agents = [] } = useAgents();
-  const backend = agents.find(({ active }) => active)?.backend;
+  const backend = usableAgents(agents).agent?.backend;
   return (name) => void navigate({ to: "/", state: { welcomePrompt: skillCommand(backend, name) } });
 }
 

@@ -15,7 +15,12 @@ import { WorkspacePicker } from "#agent/view/projects/workspace-picker.tsx";
 import { useOnConversationCreatedHooks } from "#plugin-ui/look-ups.ts";
 import { type AgentListItem, NO_PROJECT_ID } from "#service-api/conversations.ts";
 import { getErrorMessage } from "#service-client/client/service-errors.ts";
-import { useActivateAgent, useAgentSessionInfo, useAgents } from "#service-client/queries/agents.ts";
+import {
+  usableAgents,
+  useActivateAgent,
+  useAgentSessionInfo,
+  useAgents,
+} from "#service-client/queries/agents.ts";
 import { useEffectiveModels } from "#service-client/queries/models.ts";
 import { useWorkspaceList } from "#service-client/queries/workspaces.ts";
 import { deriveConversationName } from "#transcript/conversation-name.ts";
@@ -214,8 +219,7 @@ const RETRY_MS = 3000;
 function useActiveAgent() {
   const { data = [], isLoading, isLoadingError: isError, refetch } = useAgents();
   const { mutate: activateAgent } = useActivateAgent();
-  const agents = data.filter((each) => each.available !== false && each.enabled !== false);
-  const agent = agents.find((each) => each.active) ?? agents[0];
+  const { agents, agent } = usableAgents(data);
   // The host starts a service that has ended again; whoever waits here sees it come back.
   useEffect(() => {
     if (!isError) return;

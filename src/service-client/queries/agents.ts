@@ -12,6 +12,12 @@ export function useAgents() {
   return useQuery({ queryKey: acpQueryKeys.agents, queryFn: api.listAgents, staleTime: LIST_STALE_MS });
 }
 
+/** Those that can answer, and the one that new conversations begin with. */
+export function usableAgents(all: readonly AgentListItem[]) {
+  const agents = all.filter(({ available, enabled }) => available !== false && enabled !== false);
+  return { agents, agent: agents.find(({ active }) => active) ?? agents[0] };
+}
+
 /** Everything that changes agents. Each change is done when the lists show it, and a failed one rejects. */
 export function useAgentMutations() {
   const api = useAcpApiClient();
