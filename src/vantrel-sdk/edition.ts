@@ -8,7 +8,7 @@ import {
   StoredCredentialProvider,
   type VantrelEdition,
 } from "./core/credentials.ts";
-import { messageOf, VantrelApiError, VantrelError } from "./core/errors.ts";
+import { isForeignAnswer, messageOf, VantrelError } from "./core/errors.ts";
 import { askPlatformInfo } from "./core/platform-info.ts";
 import type { PasswordSignIn, SignIn } from "./core/sign-in.ts";
 import { type PrivateOpenOptions, PrivateVantrelClient } from "./private/client.ts";
@@ -73,11 +73,6 @@ export async function resolveVantrelEdition({
       notice: `无法识别 Backend 的平台类型，按 Private 处理：${messageOf(error)}`,
     };
   }
-}
-
-/** Something answers at that address, and it isn't just out of order. */
-function isForeignAnswer(error: unknown): boolean {
-  return error instanceof VantrelApiError && error.statusCode !== undefined && error.statusCode < 500;
 }
 
 function cloudOptions({ autoBuildContext, context, credentialsPath }: OpenOptions): CloudOpenOptions {

@@ -146,6 +146,14 @@ test("a platform that is away is told apart from a sign-in that is missing", asy
   expect(platform.calls).toEqual([]);
 });
 
+test("an address at which something else answers is told from a platform that refuses", async () => {
+  const start = (backendBaseUrl: string) =>
+    service.call("POST", "/api/plugins/vantrel/auth/start", { backendBaseUrl });
+  expect(await start(service.origin)).toMatchObject({ status: 502, body: { code: "NO_PLATFORM" } });
+  platform.failNext("authProxyDeviceCode", { status: 403, body: '{"message":"closed"}' });
+  expect(await start(platform.cloudUrl)).toMatchObject({ status: 502, body: { code: "API_ERROR" } });
+});
+
 test("a platform is trusted when the system trusts whoever vouches for it", async () => {
   const encrypted = await startPlatform({ https: true });
   const certificate = join(import.meta.dirname, "..", "stand-ins", "platform", "untrusted.pem");

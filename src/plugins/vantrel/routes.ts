@@ -70,7 +70,12 @@ export function vantrelRoutes(
       await attempt("onAuthObserved hook", () => hooks.onAuthObserved(authorized));
       return c.json(status);
     })
-    .post("/auth/start", async (c) => c.json(await signIn.start(await readBackendBaseUrl(c))))
+    .post("/auth/start", async (c) => {
+      const begun = await signIn.start(await readBackendBaseUrl(c));
+      const resolution = signIn.editionResolution();
+      if (resolution?.source === "private_fallback") warn("[vantrel] edition 探测回落", resolution);
+      return c.json(begun);
+    })
     .get("/auth/status", async (c) => c.json(await signIn.poll(c.req.query("flowId") ?? "")))
     .post("/auth/logout", async (c) => {
       await signIn.logout();

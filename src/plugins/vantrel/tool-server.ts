@@ -63,6 +63,9 @@ function createVantrelMcpRoute({ port, proof, signIn }: RouteOptions): Hono {
         error instanceof VantrelError
           ? `vantrel mcp unavailable: ${error.code}. `
           : "vantrel mcp initialization failed. ";
+      process.stderr.write(
+        `[vantrel] mcp server init failed: ${error instanceof Error ? error.stack : error}\n`,
+      );
       throw new StatelessMcpHttpError(503, reason + RELOGIN_GUIDANCE);
     }
   });

@@ -46,6 +46,11 @@ export class VantrelApiError extends VantrelError {
   }
 }
 
+/** Something answers at that address, and it isn't just out of order. */
+export function isForeignAnswer(error: unknown): boolean {
+  return error instanceof VantrelApiError && error.statusCode !== undefined && error.statusCode < 500;
+}
+
 export function messageOf(error: unknown): string {
   return error instanceof Error ? error.message : String(error);
 }

@@ -7,7 +7,8 @@ import {
   isVantrelEdition,
   type StoredCredentials,
 } from "#vantrel-sdk/core/credentials.ts";
-import { VantrelError } from "#vantrel-sdk/core/errors.ts";
+import { isForeignAnswer, messageOf, VantrelError } from "#vantrel-sdk/core/errors.ts";
+import type { EditionResolution } from "#vantrel-sdk/edition.ts";
 import type {
   LoginOptions,
   LoginStatus,
@@ -96,7 +97,13 @@ export function createVantrelSignIn(options: Pick<ToolClientOptions, "credential
       const previous = current;
       current = flow;
       await previous?.provider.logout().catch(() => {});
-      const answer = await Promise.race([flow.provider.login({ backendBaseUrl }), silence()]);
+      const answer = await Promise.race([flow.provider.login({ backendBaseUrl }), silence()]).catch(
+        (cause) => {
+          const isKnown = flow.provider.lastEditionResolution?.source !== "private_fallback";
+          if (isKnown || !isForeignAnswer(cause)) throw cause;
+          throw new VantrelError("NO_PLATFORM", messageOf(cause), { cause });
+        },
+      );
       await follow(flow, answer);
       const { verification_uri: verificationUri, user_code: userCode, interval, edition } = answer;
       return {
@@ -108,6 +115,9 @@ export function createVantrelSignIn(options: Pick<ToolClientOptions, "credential
         ...(isVantrelEdition(edition) && { edition }),
       };
     },
+
+    /** Which edition the last sign-in was for, and how that is known. */
+    editionResolution: (): EditionResolution | undefined => current?.provider.lastEditionResolution,
 
     async poll(flowId: string): Promise<DeviceLoginProgress> {
       if (current?.id !== flowId) return { status: "superseded" };
