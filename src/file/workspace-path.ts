@@ -17,6 +17,30 @@ export function isWorkspacePath(path: string, root?: string | null): boolean {
   );
 }
 
+/** What a file names relative to itself. A path that begins with "/" starts from the top of the workspace. */
+export function resolveFrom(file: string, path: string): string {
+  const steps = path.startsWith("/") ? [] : file.split("/").slice(0, -1);
+  for (const step of path.split("/")) {
+    if (step === "..") steps.pop();
+    else if (step && step !== ".") steps.push(step);
+  }
+  return steps.join("/");
+}
+
+/**
+ * Agents add the line to a file's path as "#L12" or ":12". Where the extension comes only behind such a letter, that is
+ * part of the name.
+ */
+export function filePathOfLink(href: string): string | undefined {
+  if (/^([a-z][a-z\d+.-]+:|\/\/|[#?])/i.test(href)) return undefined;
+  const path = href.replace(/(?<=\.\w+)[?#].*$|[?#][^.]*$/, "").replace(/(:\d+){1,2}$/, "");
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    return path;
+  }
+}
+
 function isAbsolute(path: string): boolean {
   return /^([/\\]|[a-z]:[/\\])/i.test(path);
 }

@@ -5,7 +5,7 @@ import { useStoredFile } from "../stored-file.ts";
 import { PreviewFrame, PreviewLoadError } from "./preview-frame.tsx";
 import type { PreviewProps } from "./preview-props.ts";
 
-const MAX_IMAGE_BYTES = 200 * 2 ** 20;
+export const MAX_IMAGE_BYTES = 200 * 2 ** 20;
 
 export function ImagePreview({ path }: PreviewProps) {
   const { t } = useTranslation("file");
@@ -24,7 +24,8 @@ export function ImagePreview({ path }: PreviewProps) {
               src={url}
               alt={pathName(path)}
               onError={() => setDamagedUrl(url)}
-              className="m-auto max-w-full"
+              // Plots are often drawn in black on nothing.
+              className="m-auto max-w-full bg-paper"
             />
           )}
         </div>

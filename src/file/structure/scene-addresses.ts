@@ -1,3 +1,5 @@
+import { resolveFrom } from "../workspace-path.ts";
+
 interface SceneNode {
   params?: Record<string, unknown>;
   children?: SceneNode[];
@@ -18,7 +20,7 @@ export function rewriteMolViewSpecUrls(
   const address = (value: unknown): unknown => {
     if (Array.isArray(value)) return value.map(address);
     if (typeof value !== "string" || /^([a-z][a-z\d+.-]*:|\/\/)/i.test(value)) return value;
-    return rawUrl(resolvePath(scenePath, value));
+    return rawUrl(resolveFrom(scenePath, value));
   };
   const rewrite = <Node extends SceneNode | undefined>(node: Node): Node => {
     if (!node) return node;
@@ -37,14 +39,4 @@ export function rewriteMolViewSpecUrls(
       snapshots: scene.snapshots.map((snapshot) => ({ ...snapshot, root: rewrite(snapshot.root) })),
     }),
   };
-}
-
-/** A path that begins with "/" starts from the top of the files in scope. */
-function resolvePath(fromFile: string, path: string): string {
-  const steps = path.startsWith("/") ? [] : fromFile.split("/").slice(0, -1);
-  for (const step of path.split("/")) {
-    if (step === "..") steps.pop();
-    else if (step && step !== ".") steps.push(step);
-  }
-  return steps.join("/");
 }

@@ -14,7 +14,8 @@ const SHARED = {
   dt: "font-medium not-first:mt-2",
   dd: "ps-5 text-muted-foreground [&>*+*]:mt-2",
   hr: "my-6 border-t",
-  img: "inline-block max-h-96 max-w-full rounded-lg",
+  // Plots are often drawn in black on nothing.
+  img: "inline-block max-h-96 max-w-full rounded-lg bg-paper",
   th: "border-b px-3 py-1.5 text-start font-medium whitespace-nowrap first:ps-0 last:pe-0",
   td: "border-b border-border/60 px-3 py-1.5 align-top first:ps-0 last:pe-0",
 };

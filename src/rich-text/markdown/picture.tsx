@@ -9,6 +9,8 @@ export interface PictureProps {
   alt: string;
   title?: string;
   className?: string;
+  /** The program serves it itself, from the user's own files */
+  isOwn?: boolean;
 }
 
 /** Addresses at which the user has looked, so that scrolling back to a picture doesn't ask him again. */
@@ -18,19 +20,12 @@ const lookedAt = new Set<string>();
  * Whoever serves a picture learns its address, and an agent that was taken in by something it has read can write what it
  * knows into one. So a picture from elsewhere is loaded only for a user who asks for it.
  */
-export function Picture({ src, alt, title, className }: PictureProps) {
+export function Picture({ src, alt, title, className, isOwn = false }: PictureProps) {
   const { t } = useTranslation("markdown");
-  const host = foreignHost(src);
+  const host = isOwn ? undefined : foreignHost(src);
   const [isWanted, setIsWanted] = useState(false);
   const [hasFailed, setHasFailed] = useState(false);
-  if (hasFailed) {
-    return (
-      <span className="text-muted-foreground" title={src}>
-        <Icon of={ImageOff} size={14} className="mr-1.5 inline-block align-[-0.1em]" />
-        {alt || src}
-      </span>
-    );
-  }
+  if (hasFailed) return <MissingPicture src={src} alt={alt} />;
   if (host === undefined || isWanted || lookedAt.has(src)) {
     return (
       <img
@@ -59,6 +54,15 @@ export function Picture({ src, alt, title, className }: PictureProps) {
     >
       <span className="truncate">{[t("showPicture", { host }), alt].filter(Boolean).join(" · ")}</span>
     </Button>
+  );
+}
+
+export function MissingPicture({ src, alt }: Pick<PictureProps, "src" | "alt">) {
+  return (
+    <span className="text-muted-foreground" title={src}>
+      <Icon of={ImageOff} size={14} className="mr-1.5 inline-block align-[-0.1em]" />
+      {alt || src}
+    </span>
   );
 }
 

@@ -1,4 +1,5 @@
 import type { ComponentProps } from "react";
+import { filePathOfLink } from "#file/workspace-path.ts";
 import { ExternalLink, LINK_CLASS } from "#rich-text/markdown/external-link.tsx";
 import { usePresentation } from "../tool-calls/presentation.tsx";
 
@@ -12,18 +13,4 @@ export function TextLink(props: ComponentProps<typeof ExternalLink>) {
       {props.children}
     </button>
   );
-}
-
-/**
- * Agents add the line to a file's path as "#L12" or ":12". Where the extension comes only behind such a letter, that is
- * part of the name.
- */
-export function filePathOfLink(href: string): string | undefined {
-  if (/^([a-z][a-z\d+.-]+:|\/\/|[#?])/i.test(href)) return undefined;
-  const path = href.replace(/(?<=\.\w+)[?#].*$|[?#][^.]*$/, "").replace(/(:\d+){1,2}$/, "");
-  try {
-    return decodeURIComponent(path);
-  } catch {
-    return path;
-  }
 }
