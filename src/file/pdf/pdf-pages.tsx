@@ -5,8 +5,10 @@ import { SearchLayer } from "@embedpdf/plugin-search/react";
 import { SelectionLayer } from "@embedpdf/plugin-selection/react";
 import { TilingLayer } from "@embedpdf/plugin-tiling/react";
 import { Viewport } from "@embedpdf/plugin-viewport/react";
-import { type Ref, useImperativeHandle } from "react";
+import { type Ref, type RefObject, useImperativeHandle, useRef } from "react";
+import { useCopyKey } from "./copy-key.ts";
 import { type PdfHighlight, PdfHighlightOverlay } from "./pdf-highlights.tsx";
+import { type ReadingPlace, useReadingPlace } from "./reading-place.ts";
 
 export interface PdfPagesHandle {
   /** Counted from 1. */
@@ -16,11 +18,14 @@ export interface PdfPagesHandle {
 /** All pages in one column; only those near the screen are drawn. */
 export function PDFViewerContent({
   documentId,
+  place,
   highlights,
   highlightClassName,
   ref,
 }: {
   documentId: string;
+  /** Outlives the document, and is kept up to date. */
+  place: RefObject<ReadingPlace | undefined>;
   highlights?: PdfHighlight[];
   highlightClassName?: string;
   ref?: Ref<PdfPagesHandle>;
@@ -29,8 +34,11 @@ export function PDFViewerContent({
   useImperativeHandle(ref, () => ({
     jumpToPage: (pageNumber) => scroll?.scrollToPage({ pageNumber, behavior: "smooth" }),
   }));
+  const box = useRef<HTMLDivElement>(null);
+  useReadingPlace(documentId, place);
+  useCopyKey(documentId, box);
   return (
-    <div className="min-h-0 flex-1 bg-muted">
+    <div ref={box} className="min-h-0 flex-1 bg-muted">
       <Viewport documentId={documentId}>
         <Scroller
           documentId={documentId}

@@ -17,6 +17,7 @@ import { usePdfEngine } from "./pdf-engine.ts";
 import type { PdfHighlight } from "./pdf-highlights.tsx";
 import { PDFViewerContent, type PdfPagesHandle } from "./pdf-pages.tsx";
 import { PdfToolbar } from "./pdf-toolbar.tsx";
+import type { ReadingPlace } from "./reading-place.ts";
 
 const PDF_DOCUMENT_ID = "pdf-viewer";
 
@@ -48,6 +49,7 @@ export default function PDFViewer({
 }: PdfViewerProps) {
   const engine = usePdfEngine(assetPrefix);
   const pages = useRef<PdfPagesHandle>(null);
+  const place = useRef<ReadingPlace>(undefined);
   useImperativeHandle(ref, () => ({ onJumpToPage: (page) => pages.current?.jumpToPage(page) }));
   // Another list is another viewer, so that each file has its own.
   const plugins = useMemo(() => pluginsFor(fileUrl), [fileUrl]);
@@ -66,6 +68,7 @@ export default function PDFViewer({
               <PDFViewerContent
                 ref={pages}
                 documentId={PDF_DOCUMENT_ID}
+                place={place}
                 highlights={highlights}
                 highlightClassName={highlightClassName}
               />
