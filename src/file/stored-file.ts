@@ -21,7 +21,6 @@ export function useStoredFile(path: string, mostBytes: number): StoredFile {
     queryKey: [...fsQueryKeys.root, "version", path, files.workspaceId],
     queryFn: () => versionOf(files.rawUrl(path), mostBytes),
     retry: false,
-    gcTime: 0,
   });
   const retry = () => void version.refetch();
   const { error } = version;

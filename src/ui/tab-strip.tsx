@@ -64,7 +64,14 @@ export function TabStrip({
     <div className={classNames("flex min-w-0 items-center gap-0.5", className)}>
       {/* Each tab has a close button beside it, which a tab list may not hold; so the list only names its tabs. */}
       <div role="tablist" aria-label={ariaLabel} aria-owns={tabs.map((tab) => idPrefix + tab.id).join(" ")} />
-      <div ref={strip} className="flex min-w-0 gap-0.5 overflow-x-auto [scrollbar-width:none]">
+      <div
+        ref={strip}
+        // Most wheels turn one way only.
+        onWheel={({ deltaX, deltaY, currentTarget }) => {
+          if (deltaX === 0) currentTarget.scrollLeft += deltaY;
+        }}
+        className="fade-sides flex min-w-0 scroll-px-7 gap-0.5 overflow-x-auto [scrollbar-width:none]"
+      >
         {tabs.map((tab, index) => {
           const selected = tab.id === active;
           return (

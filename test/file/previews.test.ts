@@ -43,7 +43,7 @@ const PIXEL =
  */
 const KINDS: Record<string, { good: string | Buffer; shows: string; damaged?: string }> = {
   txt: { good: "coral", shows: "text=coral", damaged: "not supported" },
-  md: { good: "# Coral", shows: "h1" },
+  md: { good: "# Coral\n\n![reef](../png/good.png) [More](/txt/good.txt)", shows: "img[alt=reef]" },
   html: { good: "<p>coral", shows: "iframe" },
   csv: { good: 'site,cover\n"reef, north",12', shows: "[role=gridcell] >> text=reef, north" },
   vcf: { good: "##x\n#CHROM\tPOS\n1\t5", shows: "[role=columnheader] >> text=CHROM" },
@@ -81,6 +81,7 @@ beforeAll(async () => {
     write("huge", "");
     truncateSync(join(folder, kind, `huge.${kind}`), 3 * 2 ** 30);
   }
+  writeFileSync(join(folder, "txt", "long.txt"), "coral\n".repeat(1000));
   program = await startProgram({ home, env: { CHROME_PATH: browserThatDrawsMolecules() } });
   // The fewer points, the sooner they are drawn.
   await program.page.setViewportSize({ width: 1100, height: 500 });
@@ -108,9 +109,34 @@ test.each(Object.entries(KINDS))(
 async function expectIn(name: string, sign: string): Promise<void> {
   await file(name).click();
   await viewer().getByRole("tab", { name, selected: true }).waitFor();
-  const places = [viewer(), viewer().frameLocator("iframe")];
-  await Promise.any(places.map((place) => place.locator(sign).first().waitFor({ timeout: DRAWING_MS })));
+  // Tabs that were looked at before are still there, out of sight.
+  const frame = viewer().locator("iframe").filter({ visible: true }).contentFrame();
+  const signs = [viewer(), frame].map((place) => place.locator(sign).filter({ visible: true }).first());
+  await Promise.any(signs.map((found) => found.waitFor({ timeout: DRAWING_MS })));
 }
+
+test("a tab is found as it was left, after a look at what a link in another one names", async () => {
+  await file("txt").click();
+  await expectIn("long.txt", "text=coral");
+  const { x = 0, y = 0 } = (await viewer().boundingBox()) ?? {};
+  await program.page.mouse.move(x + 100, y + 200);
+  await program.page.mouse.wheel(0, 3000);
+  const firstLine = () =>
+    viewer()
+      .getByText("1", { exact: true })
+      .filter({ visible: true })
+      .evaluate((line) => line.getBoundingClientRect().top);
+  await expect.poll(firstLine).toBeLessThan(-2000);
+  const place = await firstLine();
+  await file("txt").click();
+  await file("md").click();
+  await expectIn("good.md", "h1");
+  await viewer().getByRole("button", { name: "More" }).click();
+  await viewer().getByRole("tab", { name: "good.txt", selected: true }).waitFor();
+  await viewer().getByRole("tab", { name: "long.txt" }).click();
+  await expect.poll(firstLine).toBe(place);
+  await file("md").click();
+});
 
 test("a picture that is drawn anew is seen anew", async () => {
   await file("png").click();
@@ -133,7 +159,8 @@ test("a PDF is drawn without fonts of its own, searched, and never looks anythin
     const { data } = canvas?.getImageData(0, 0, width, height) ?? { data: [] };
     return data.some((value, at) => at % 4 === 0 && value < 100 && data[at + 3] === 255);
   };
-  await expect.poll(() => viewer().locator("img").first().evaluate(inkOf)).toBe(true);
+  const firstPage = viewer().locator("img[src^=blob]").first();
+  await expect.poll(() => firstPage.evaluate(inkOf)).toBe(true);
 
   const pageField = viewer().getByRole("textbox", { name: "Page" });
   await viewer().getByRole("button", { name: "Search" }).click();
@@ -145,6 +172,33 @@ test("a PDF is drawn without fonts of its own, searched, and never looks anythin
   await pageField.fill("1x");
   await pageField.press("Enter");
   await expect.poll(() => pageField.inputValue()).toBe("1");
+
+  // What has been marked can be copied, as soon as the page knows where its letters stand.
+  const search = page.getByRole("textbox", { name: "Search files" });
+  const { x, y, width } = (await firstPage.boundingBox()) ?? { x: 0, y: 0, width: 0 };
+  await expect
+    .poll(async () => {
+      await page.mouse.move(x + width * 0.13, y + width * 0.22);
+      await page.mouse.down();
+      await page.mouse.move(x + width * 0.4, y + width * 0.22, { steps: 5 });
+      await page.mouse.up();
+      await page.keyboard.press("Control+C");
+      await search.clear();
+      await page.keyboard.press("Control+V");
+      return search.inputValue();
+    })
+    .toBe("珊瑚");
+  await search.clear();
+
+  // Whoever reads a report stays at his page when it is written anew.
+  await pageField.fill("3");
+  await pageField.press("Enter");
+  await expect.poll(() => pageField.inputValue()).toBe("3");
+  const before = await firstPage.getAttribute("src");
+  writeFileSync(join(folder, "pdf", "good.pdf"), KINDS.pdf?.good ?? "");
+  await page.getByRole("button", { name: "Refresh" }).click();
+  await expect.poll(() => firstPage.getAttribute("src")).not.toBe(before);
+  await expect.poll(() => pageField.inputValue()).toBe("3");
   expect(
     asked.filter((url) => !/^(blob:)?http:\/\/([^/]*\.)?(localhost|127\.0\.0\.1)[:/]/.test(url)),
   ).toEqual([]);

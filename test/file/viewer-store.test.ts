@@ -43,6 +43,16 @@ test("files take their tabs along when their folder is renamed, and go with it w
   expect(ids()).toEqual(["northern.md"]);
 });
 
+test("a browser tab that goes on to another address keeps its page, and with it the way back", () => {
+  viewer().openWebPage("https://a/");
+  const [first] = viewer().tabs;
+  viewer().replaceTab("web:https://a/", { kind: "web", url: "https://b/" });
+  viewer().openWebPage("https://a/");
+  const [moved, second] = viewer().tabs;
+  expect(moved?.life).toBe(first?.life);
+  expect(second?.life).not.toBe(first?.life);
+});
+
 test("a browser tab that arrives where another one stands becomes that one", () => {
   viewer().openWebPage("https://a/");
   viewer().openWebPage("https://b/");

@@ -18,9 +18,10 @@ export interface FileText {
 export function useFileText(path: string, written?: PreviewProps["text"]): FileText {
   const { t } = useTranslation("file");
   const files = useFileSystem();
-  // What the agent wrote stays readable until the stored file is there.
-  const lastWritten = useRef<string>(undefined);
-  if (typeof written === "string") lastWritten.current = written;
+  // What the agent wrote, or the reader saw before he looked elsewhere, stays readable until the stored file is there.
+  const last = useRef<string>(undefined);
+  const writtenAt = useRef(0);
+  if (written !== undefined) writtenAt.current = Date.now();
   const stored = useQuery({
     // Below the trees' key, so that whatever refreshes them refreshes this.
     queryKey: [...fsQueryKeys.root, "text", path, files.workspaceId],
@@ -29,13 +30,13 @@ export function useFileText(path: string, written?: PreviewProps["text"]): FileT
     retry: false,
     gcTime: 0,
   });
+  last.current = (typeof written === "string" ? written : stored.data) ?? last.current;
   const retry = () => void stored.refetch();
-  if (typeof written === "string") return { text: written, retry };
-  const { error } = stored;
-  // A new file is missing until its agent has written it, and the last look may be older than that.
-  if (error && written !== null && !stored.isFetching) {
+  const { error, errorUpdatedAt } = stored;
+  // A new file is missing until its agent has written it.
+  if (error && errorUpdatedAt > writtenAt.current) {
     const failure = error instanceof FsUserFacingError ? t(error.i18nKey, error.params) : t("loadFailed");
     return { failure, retry };
   }
-  return { text: stored.data ?? lastWritten.current, retry };
+  return { text: last.current, retry };
 }

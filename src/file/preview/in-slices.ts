@@ -13,20 +13,21 @@ export type SlicedWork<Result> = Generator<void, Result>;
 export function useSlicedWork<Result>(start: () => SlicedWork<Result>): Result | undefined {
   const work = useMemo(() => {
     const steps = start();
-    return { steps, first: doSlice(steps) };
+    return { steps, slice: doSlice(steps) };
   }, [start]);
   const [last, setLast] = useState<Result>();
   useEffect(() => {
-    const { steps, first } = work;
-    if (first.done) return;
+    // It may have been interrupted, and may long be done when the page is looked at again.
+    if (work.slice.done) return;
     let timer = setTimeout(function goOn() {
-      const slice = doSlice(steps);
-      if (slice.done) setLast(() => slice.value);
+      work.slice = doSlice(work.steps);
+      const { done, value } = work.slice;
+      if (done) setLast(() => value);
       else timer = setTimeout(goOn);
     });
     return () => clearTimeout(timer);
   }, [work]);
-  return work.first.done ? work.first.value : last;
+  return work.slice.done ? work.slice.value : last;
 }
 
 function doSlice<Result>(work: SlicedWork<Result>): IteratorResult<void, Result> {

@@ -10,7 +10,10 @@ import type { FileViewerTarget } from "./viewer-target.ts";
 
 type WebTarget = Extract<FileViewerTarget, { kind: "web" }>;
 
-/** A web page with its address, by way of what the host offers. Make it anew for each address. */
+/** Where people run what they are building, which speaks no https. */
+const OWN_MACHINE = /^(localhost|127(\.\d+){3}|0\.0\.0\.0|\[::1\])(?=[:/?#]|$)/i;
+
+/** A web page with its address, by way of what the host offers. */
 export function BrowserTab({ id, target: { url, text } }: { id: string; target: WebTarget }) {
   const { t } = useTranslation("agent");
   const { renderWebPage } = useAppConfig();
@@ -19,6 +22,7 @@ export function BrowserTab({ id, target: { url, text } }: { id: string; target: 
   const [address, setAddress] = useState(url);
   const [controls, setControls] = useState<WebPageControls | null>(null);
   const [place, setPlace] = useState<WebPageNavigation>();
+  const [visit, setVisit] = useState(0);
   const keepPlace = useCallback(
     (navigation: WebPageNavigation) => {
       setPlace(navigation);
@@ -33,12 +37,14 @@ export function BrowserTab({ id, target: { url, text } }: { id: string; target: 
   function open() {
     const wanted = address.trim();
     if (!wanted) return;
-    const next =
-      /^[a-z][a-z\d+.-]*:/i.test(wanted) && !/^[^/]*:\d/.test(wanted) ? wanted : `https://${wanted}`;
+    const hasScheme = /^[a-z][a-z\d+.-]*:/i.test(wanted) && !/^[^/]*:\d/.test(wanted);
+    const next = hasScheme ? wanted : `${OWN_MACHINE.test(wanted) ? "http" : "https"}://${wanted}`;
     // Anything else would run with the program's own rights.
     if (!/^https?:\/\//i.test(next)) return;
-    if (next === url) controls?.reload();
-    else replaceTab(id, { kind: "web", url: next });
+    if (URL.parse(next)?.href === URL.parse(current)?.href) controls?.reload();
+    else if (next !== url) replaceTab(id, { kind: "web", url: next });
+    // Links have led elsewhere since.
+    else setVisit(visit + 1);
   }
 
   return (
@@ -72,6 +78,8 @@ export function BrowserTab({ id, target: { url, text } }: { id: string; target: 
           onClick={() => controls?.reload()}
         />
         <TextInput
+          // Whoever opens an empty tab goes on by typing.
+          autoFocus={!url}
           value={address}
           onValueChange={setAddress}
           placeholder={t("file.browserUrlPlaceholder")}
@@ -91,7 +99,7 @@ export function BrowserTab({ id, target: { url, text } }: { id: string; target: 
         )}
       </form>
       {url && renderWebPage && /^https?:\/\//i.test(url) ? (
-        <div className="min-h-0 flex-1">
+        <div key={visit} className="min-h-0 flex-1">
           {renderWebPage({
             url,
             onControlsReady: setControls,

@@ -1,17 +1,19 @@
 import { FileSearch, Globe, Maximize2, Minimize2, PanelRightClose } from "lucide-react";
-import { useRef, useState } from "react";
+import { Activity, type ReactNode, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useAppConfig } from "#service-client/app-config.tsx";
 import { classNames } from "#ui/class-names.ts";
 import { IconButton } from "#ui/icon-button.tsx";
 import { TabStrip } from "#ui/tab-strip.tsx";
 import { FilePickerDialog } from "../browser/file-picker-dialog.tsx";
+import { fileCategoryOf } from "../file-kinds.ts";
 import { FileSystemScope } from "../file-system.ts";
 import { useFileViewerStore } from "./file-viewer-store.ts";
 import { useFullscreen } from "./fullscreen.ts";
 import { NewTabList, NewTabMenu, type NewTabSource, useNewTabShortcuts } from "./new-tab.tsx";
 import { TabContent, type TabServices } from "./tab-content.tsx";
 import { fileViewerTabTitle, viewerTabIcon } from "./tab-look.ts";
+import type { FileViewerTarget } from "./viewer-target.ts";
 
 export interface FileViewerPanelProps extends TabServices {
   /** What can be opened besides files and web pages. */
@@ -33,6 +35,7 @@ export function FileViewerPanel({ newTabSources = [], ...services }: FileViewerP
     ...newTabSources,
   ];
   useNewTabShortcuts(sources, visible);
+  const wasShown = useWasShown(active?.life ?? active?.id);
   return (
     <aside
       ref={panel}
@@ -80,18 +83,14 @@ export function FileViewerPanel({ newTabSources = [], ...services }: FileViewerP
         {tabs.length === 0 && <NewTabList sources={sources} />}
         <div className="relative min-h-0 flex-1 empty:hidden">
           {tabs.map((tab) => {
-            const isActive = tab === active;
-            const isPluginApp = tab.target.kind === "pluginUri";
-            // A plug-in's page would lose what the user has done in it.
-            if (!isActive && !isPluginApp) return null;
+            const { id, target, life = id } = tab;
+            const Place = runsOn(target) ? Covered : Resting;
             return (
-              <div
-                key={isPluginApp ? `${tab.id}:${pluginAppEpochs[tab.id] ?? 0}` : tab.id}
-                inert={!isActive}
-                className={classNames("absolute inset-0 flex flex-col", !isActive && "invisible")}
-              >
-                <TabContent tab={tab} {...services} />
-              </div>
+              (wasShown(life) || target.kind === "pluginUri") && (
+                <Place key={`${life}:${pluginAppEpochs[id] ?? 0}`} isActive={tab === active}>
+                  <TabContent tab={tab} {...services} />
+                </Place>
+              )
             );
           })}
         </div>
@@ -101,6 +100,43 @@ export function FileViewerPanel({ newTabSources = [], ...services }: FileViewerP
       </FileSystemScope>
     </aside>
   );
+}
+
+/** Pages of others would lose what the user has done in them, and a PDF takes long to open again. */
+function runsOn(target: FileViewerTarget): boolean {
+  if (target.kind === "file") return fileCategoryOf(target.path) === "pdf";
+  return target.kind === "pluginUri" || target.kind === "web";
+}
+
+interface PlaceProps {
+  isActive: boolean;
+  children: ReactNode;
+}
+
+const PLACE_CLASS = "absolute inset-0 flex flex-col";
+
+function Covered({ isActive, children }: PlaceProps) {
+  return (
+    <div inert={!isActive} className={classNames(PLACE_CLASS, !isActive && "invisible")}>
+      {children}
+    </div>
+  );
+}
+
+/** Follows nothing while another tab is shown, and is found again as it was left: scrolled, unfolded, as source. */
+function Resting({ isActive, children }: PlaceProps) {
+  return (
+    <Activity mode={isActive ? "visible" : "hidden"}>
+      <div className={PLACE_CLASS}>{children}</div>
+    </Activity>
+  );
+}
+
+/** What nobody has looked at since the start needn't be read yet. */
+function useWasShown(active: string | undefined): (life: string) => boolean {
+  const [shown, setShown] = useState<ReadonlySet<string>>(new Set());
+  if (active !== undefined && !shown.has(active)) setShown(new Set([...shown, active]));
+  return (life) => shown.has(life);
 }
 
 function useBuiltInSources(hasFiles: boolean, pickFile: () => void): NewTabSource[] {

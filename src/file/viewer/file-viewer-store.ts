@@ -8,6 +8,8 @@ import { type EditedFileDiff, type FileViewerTarget, fileViewerTabId } from "./v
 export interface FileViewerTab {
   id: string;
   target: FileViewerTarget;
+  /** Stays the same when the tab goes on to another address or its file gets another name. */
+  life?: string;
 }
 
 interface SavedViewer {
@@ -61,6 +63,8 @@ const MAX_TABS = 8;
 const VERSION = 2;
 /** The window's storage takes five million for everything, and each change of a tab writes all of them. */
 const MAX_SAVED_LETTERS = 200_000;
+/** A browser's empty tab waits to be typed into, which is nothing to come back to. */
+const BLANK_ID = fileViewerTabId({ kind: "web", url: "" }, null);
 
 const EMPTY = {
   tabs: [],
@@ -151,8 +155,10 @@ export const useFileViewerStore = create<Viewer>()(
       partialize: ({ lastRun, ...state }): SavedViewer => {
         const { activeConversationId, tabs, activeTabId, visible, tabsWorkspaceRoot } = state;
         if (lastRun && tabs.length === 0) return lastRun;
-        const light = tabs.filter(({ target }) => lettersIn(target) <= MAX_SAVED_LETTERS);
-        return { activeConversationId, tabs: light, activeTabId, visible, tabsWorkspaceRoot };
+        const kept = tabs.filter(
+          ({ id, target }) => id !== BLANK_ID && lettersIn(target) <= MAX_SAVED_LETTERS,
+        );
+        return { activeConversationId, tabs: kept, activeTabId, visible, tabsWorkspaceRoot };
       },
       migrate: (saved, version) => (version < VERSION ? migrateFileViewerState(saved) : saved) as SavedViewer,
       merge(saved, initial) {
@@ -188,7 +194,7 @@ function openViewerTab({ tabs, activeTabId, workspaceRoot }: ViewerState, target
   const id = fileViewerTabId(target, workspaceRoot);
   const shown = { activeTabId: id, visible: true };
   if (tabs.some((tab) => tab.id === id)) return { tabs: withTarget(tabs, id, target), ...shown };
-  const all = [...tabs, { id, target }];
+  const all = [...tabs, { id, target, life: crypto.randomUUID() }];
   if (all.length > MAX_TABS) {
     const oldest = all.findIndex((tab) => tab.id !== activeTabId && tab.id !== id);
     all.splice(oldest, 1);
@@ -211,13 +217,13 @@ function replaceViewerTab(
           newId,
           target,
         )
-      : tabs.map((tab) => (tab.id === id ? { id: newId, target } : tab)),
+      : tabs.map((tab) => (tab.id === id ? { ...tab, id: newId, target } : tab)),
     activeTabId: activeTabId === id ? newId : activeTabId,
   };
 }
 
 function withTarget(tabs: FileViewerTab[], id: string, target: FileViewerTarget): FileViewerTab[] {
-  return tabs.map((tab) => (tab.id === id ? { id, target } : tab));
+  return tabs.map((tab) => (tab.id === id ? { ...tab, target } : tab));
 }
 
 /** How much text a tab holds that can't be read again from elsewhere. */
@@ -249,9 +255,9 @@ function enterWorkspace(state: ViewerState, root: string | null): Partial<Viewer
   if (root !== null && tabsWorkspaceRoot !== null && root !== tabsWorkspaceRoot)
     return { ...EMPTY, workspaceRoot: root, tabsWorkspaceRoot: root };
   const renamed = new Map<string, FileViewerTab>();
-  for (const { target } of tabs) {
-    const id = fileViewerTabId(target, root);
-    if (!renamed.has(id)) renamed.set(id, { id, target });
+  for (const tab of tabs) {
+    const id = fileViewerTabId(tab.target, root);
+    if (!renamed.has(id)) renamed.set(id, { ...tab, id });
   }
   const active = selectActiveViewerTarget({ ...state, activeTabId });
   const activeId = active && fileViewerTabId(active, root);
