@@ -4,6 +4,7 @@ import { classNames } from "./class-names.ts";
 /** Takes a row's place while it gets a new name. Enter and leaving the field commit, Escape cancels. */
 export function InlineRename({
   value,
+  markedLetters = value.length,
   onValueChange,
   onCommit,
   onCancel,
@@ -11,6 +12,8 @@ export function InlineRename({
   ...rest
 }: {
   value: string;
+  /** How many of its letters the first key replaces, for names with an ending that mostly stays */
+  markedLetters?: number;
   onValueChange: (value: string) => void;
   onCommit: () => void;
   onCancel: () => void;
@@ -20,9 +23,10 @@ export function InlineRename({
   const input = useRef<HTMLInputElement>(null);
   const done = useRef(false);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is marked later is the user's matter
   useEffect(() => {
     input.current?.focus();
-    input.current?.select();
+    input.current?.setSelectionRange(0, markedLetters);
   }, []);
 
   // The field disappears after either, and its disappearance must not count as leaving it.

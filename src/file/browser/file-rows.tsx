@@ -6,6 +6,7 @@ import { InlineRename } from "#ui/inline-rename.tsx";
 import { MenuItem, MenuSeparator } from "#ui/menu.tsx";
 import { Spinner } from "#ui/spinner.tsx";
 import { VirtualRows, type VirtualRowsHandle } from "#ui/virtual-rows.tsx";
+import { fileExtension } from "../file-kinds.ts";
 import { useFileChanges } from "../queries.ts";
 import { FileRow, Indent } from "./file-row.tsx";
 import type { FileTreeRow } from "./file-tree-rows.ts";
@@ -45,11 +46,17 @@ export function FileRows({
   const virtualRows = useRef<VirtualRowsHandle>(null);
   const reachable = Math.min(focused, rows.length - 1);
   const hasFocus = useRef(false);
+  /** Where a row has gone that had the focus */
+  const renamed = useRef<string>(undefined);
 
-  // Nobody is told that a row has gone with the focus; the one in its place goes on.
+  // Nobody is told that a row has gone with the focus; the one in its place goes on, or the one with its new name.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only other rows can have taken it away
   useEffect(() => {
-    if (hasFocus.current && document.activeElement === document.body) focusRow(reachable);
+    const moved = rows.findIndex((row) => row.kind === "entry" && row.entry.path === renamed.current);
+    if (moved >= 0) {
+      renamed.current = undefined;
+      moveTo(moved);
+    } else if (hasFocus.current && document.activeElement === document.body) focusRow(reachable);
   }, [rows]);
 
   function moveByKey(event: KeyboardEvent) {
@@ -68,12 +75,14 @@ export function FileRows({
     }[event.key];
     if (isFolder && event.key === (isOpen ? "ArrowLeft" : "ArrowRight")) onOpen(row.entry);
     else if (target === undefined || !rows[target]) return;
-    else {
-      setFocused(target);
-      virtualRows.current?.scrollToIndex(target);
-      focusRow(target);
-    }
+    else moveTo(target);
     event.preventDefault();
+  }
+
+  function moveTo(index: number) {
+    setFocused(index);
+    virtualRows.current?.scrollToIndex(index);
+    focusRow(index);
   }
 
   const rowControl = (index: number) => list.current?.querySelector<HTMLElement>(`[data-row="${index}"]`);
@@ -107,7 +116,9 @@ export function FileRows({
   async function rename(path: string, name: string) {
     endRenaming();
     const newPath = await changes.rename(path, name);
-    if (newPath !== undefined) actions?.onRenamed(path, newPath);
+    if (newPath === undefined) return;
+    actions?.onRenamed(path, newPath);
+    if (hasFocus.current) renamed.current = newPath;
   }
 
   const menuOf = (entry: FileMatch, { onAddToConversation }: FileRowActions) => (
@@ -168,6 +179,7 @@ export function FileRows({
               <Indent depth={row.depth}>
                 <InlineRename
                   value={renaming.name}
+                  markedLetters={entry.kind === "dir" ? undefined : stemOf(entry.name).length}
                   aria-label={t("file:rename")}
                   onValueChange={(name) => setRenaming({ ...renaming, name })}
                   onCancel={endRenaming}
@@ -193,4 +205,9 @@ export function FileRows({
       </VirtualRows>
     </div>
   );
+}
+
+function stemOf(name: string): string {
+  const extension = fileExtension(name);
+  return extension ? name.slice(0, -extension.length - 1) : name;
 }
