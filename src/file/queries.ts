@@ -16,6 +16,7 @@ export function useFileSearch(text: string) {
     queryKey: [...fsQueryKeys.search(query), files.workspaceId],
     queryFn: () => files.search(query),
     enabled: query !== "",
+    retry: false,
     placeholderData: (previous) => previous,
   });
 }

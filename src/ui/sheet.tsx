@@ -18,6 +18,8 @@ export interface SheetProps {
   hideClose?: boolean;
   /** While something runs that must not be cut off */
   locked?: boolean;
+  /** What is inside lives on while the sheet is closed */
+  keepMounted?: boolean;
   className?: string;
   /** `DialogBody` and `DialogFooter`, or anything that fills the height */
   children: ReactNode;
@@ -35,6 +37,7 @@ export function Sheet({
   hideTitle = false,
   hideClose = false,
   locked = false,
+  keepMounted = false,
   className,
   children,
 }: SheetProps) {
@@ -44,7 +47,7 @@ export function Sheet({
       disablePointerDismissal={locked}
       onOpenChange={(next, details) => (!next && locked ? details.cancel() : onOpenChange(next))}
     >
-      <Base.Portal>
+      <Base.Portal keepMounted={keepMounted}>
         <Base.Backdrop className={classNames(overlay, "duration-240")} />
         <Base.Popup
           data-floating

@@ -1,5 +1,5 @@
 /** The files of a project in the real window: found, read, renamed and deleted. */
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import type { DesktopBridge } from "#bridge/desktop.ts";
@@ -16,6 +16,7 @@ test("files open beside the page, and what the user does to them is what happens
   const folder = join(home, "珊瑚 reefs #1 50%");
   const write = (name: string, text: string) => writeFileSync(join(folder, name), text);
   mkdirSync(join(folder, "src"), { recursive: true });
+  mkdirSync(join(folder, "gone"));
   write("notes.md", "# Notes\n\nThe north side recovers first.");
   write("src/site & plan.ts", "const depth = 12;");
   write("empty.txt", "");
@@ -94,6 +95,10 @@ test("files open beside the page, and what the user does to them is what happens
   expect(readFileSync(join(folder, "notes.md"), "utf8")).toBe("The south side is slower.");
   await rename("empty.txt", "still empty.txt");
   await file("still empty.txt").waitFor();
+
+  rmSync(join(folder, "gone"), { recursive: true });
+  await file("gone").click();
+  await page.getByText("Unable to read directory").waitFor();
 
   const question = page.getByRole("alertdialog");
   await choose("notes.md", "Delete");

@@ -51,6 +51,7 @@ export function BesideViewer({ children }: { children: ReactNode }) {
           title={title}
           hideTitle
           hideClose
+          keepMounted
           open={isVisible}
           onOpenChange={() => useFileViewerStore.getState().close()}
           className="h-[92vh]"

@@ -63,7 +63,7 @@ export function FileBrowser({
           actions={actions}
         />
       ) : isSearching ? (
-        <EmptyState title={t(found.isFetching || !found.data ? "searching" : "noMatch")} />
+        <EmptyState title={t(found.isFetching || found.isPending ? "searching" : "noMatch")} />
       ) : tree.status === "pending" ? (
         <SkeletonRows rowClassName="h-6" className="px-2" />
       ) : tree.status === "error" ? (

@@ -52,7 +52,7 @@ export function FileRows({
   // Nobody is told that a row has gone with the focus; the one in its place goes on, or the one with its new name.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only other rows can have taken it away
   useEffect(() => {
-    const moved = rows.findIndex((row) => row.kind === "entry" && row.entry.path === renamed.current);
+    const moved = indexOf(renamed.current);
     if (moved >= 0) {
       renamed.current = undefined;
       moveTo(moved);
@@ -85,6 +85,8 @@ export function FileRows({
     focusRow(index);
   }
 
+  const indexOf = (path?: string) => rows.findIndex((row) => row.kind === "entry" && row.entry.path === path);
+
   const rowControl = (index: number) => list.current?.querySelector<HTMLElement>(`[data-row="${index}"]`);
 
   function focusRow(index: number) {
@@ -99,7 +101,7 @@ export function FileRows({
 
   async function remove(entry: FileMatch) {
     const { path, name, kind } = entry;
-    const index = rows.findIndex((row) => row.kind === "entry" && row.entry === entry);
+    const index = indexOf(path);
     const isSure = await askToConfirm({
       destructive: true,
       title: t("file:confirmDeleteTitle", { name }),
@@ -131,7 +133,12 @@ export function FileRows({
           {t("file:download")}
         </MenuItem>
       )}
-      <MenuItem onSelect={() => setRenaming({ path: entry.path, name: entry.name })}>
+      <MenuItem
+        onSelect={() => {
+          setFocused(indexOf(entry.path));
+          setRenaming({ path: entry.path, name: entry.name });
+        }}
+      >
         {t("file:rename")}
       </MenuItem>
       <MenuSeparator />
@@ -157,7 +164,7 @@ export function FileRows({
       <VirtualRows
         ref={virtualRows}
         rows={rows}
-        rowKey={(row) => (row.kind === "entry" ? row.entry.path : `loading:${row.path}`)}
+        rowKey={(row) => (row.kind === "entry" ? row.entry.path : `inside:${row.path}`)}
         rowHeight={ROW_HEIGHT_PX}
         exactHeight
         keptRows={[reachable]}
@@ -167,10 +174,14 @@ export function FileRows({
         className="pb-3"
       >
         {(row, index) => {
-          if (row.kind === "loading")
+          if (row.kind !== "entry")
             return (
               <Indent depth={row.depth}>
-                <Spinner size={12} />
+                {row.kind === "loading" ? (
+                  <Spinner size={12} />
+                ) : (
+                  <span className="truncate pl-4.5 text-muted-foreground">{t("file:loadError")}</span>
+                )}
               </Indent>
             );
           const { entry } = row;

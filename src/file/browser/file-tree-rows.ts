@@ -9,7 +9,9 @@ const FRESH_MS = 2000;
 
 export type FileTreeRow =
   | { kind: "entry"; entry: FileEntry; depth: number; expanded: boolean }
-  | { kind: "loading"; path: string; depth: number };
+  | { kind: "loading" | "unreadable"; path: string; depth: number };
+
+type Listing = readonly FileEntry[] | "unreadable";
 
 /** The folders that are open, as rows. A folder inside a closed one keeps its state. */
 export function useFileTreeRows() {
@@ -21,12 +23,17 @@ export function useFileTreeRows() {
     queryKey: [...fsQueryKeys.dir(path), files.workspaceId],
     queryFn: () => files.list(path),
     staleTime: FRESH_MS,
+    // A disk says the same again.
+    retry: false,
   });
   const listings = useQueries({ queries: folders.map(listing) });
-  const entries = useSameWhileEqual(listings.map(({ data }) => data));
+  const entries = useSameWhileEqual(
+    listings.map(({ data, isError }): Listing | undefined => data ?? (isError ? "unreadable" : undefined)),
+  );
   const rows = useMemo(() => {
     const loaded = new Map(["", ...expanded].map((path, index) => [path, entries[index]]));
-    return flattenFileTree(loaded.get("") ?? [], expanded, loaded);
+    const top = loaded.get("");
+    return flattenFileTree(Array.isArray(top) ? top : [], expanded, loaded);
   }, [entries, expanded]);
   const [root] = listings;
   return {
@@ -64,7 +71,7 @@ function useSameWhileEqual<T>(list: T[]): T[] {
 export function flattenFileTree(
   entries: readonly FileEntry[],
   expanded: ReadonlySet<string>,
-  loaded: ReadonlyMap<string, readonly FileEntry[] | undefined>,
+  loaded: ReadonlyMap<string, Listing | undefined>,
 ): FileTreeRow[] {
   const rows: FileTreeRow[] = [];
   function add(entries: readonly FileEntry[], depth: number): void {
@@ -73,8 +80,8 @@ export function flattenFileTree(
       rows.push({ kind: "entry", entry, depth, expanded: isOpen });
       if (!isOpen) continue;
       const inside = loaded.get(entry.path);
-      if (inside) add(inside, depth + 1);
-      else rows.push({ kind: "loading", path: entry.path, depth: depth + 1 });
+      if (Array.isArray(inside)) add(inside, depth + 1);
+      else rows.push({ kind: inside ? "unreadable" : "loading", path: entry.path, depth: depth + 1 });
     }
   }
   add(entries, 0);
