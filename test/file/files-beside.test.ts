@@ -99,6 +99,8 @@ test("files open beside the page, and what the user does to them is what happens
   rmSync(join(folder, "gone"), { recursive: true });
   await file("gone").click();
   await page.getByText("Unable to read directory").waitFor();
+  await page.getByRole("button", { name: "Refresh" }).click();
+  await file("gone").waitFor({ state: "detached" });
 
   const question = page.getByRole("alertdialog");
   await choose("notes.md", "Delete");
