@@ -106,7 +106,7 @@ test("a model that has gone says why, and nothing is sent until another is chose
     });
   await change("**/api/agents", ([agent]: [object]) => [{ ...agent, envStrategy: "pi-config" }]);
   const reasonKey = "pluginModels.reason.stopped";
-  const gone = { providerId: "hosted", model: "deep", name: "Platform", pluginId: "vantrel", reasonKey };
+  let gone = { providerId: "hosted", model: "deep", name: "Platform", pluginId: "vantrel", reasonKey };
   await change("**/api/models/effective", (models: object) => ({ ...models, staleModels: [gone] }));
   await page.evaluate(() => {
     const state = { byAgent: { "stand-in": { selectedModel: "hosted/deep" } } };
@@ -124,5 +124,15 @@ test("a model that has gone says why, and nothing is sent until another is chose
   // The prompt is still there.
   await page.getByRole("main").getByRole("textbox").press("Enter");
   await page.getByText('"model":"stand-in/small"').waitFor();
+
+  // It may also go in the middle of a conversation.
+  gone = { ...gone, providerId: "stand-in", model: "small" };
+  await page.reload();
+  await menu(page, "Model: small").waitFor();
+  await ask(page, "show options");
+  await page.getByText('The current model "small" is Stopped. Switch models before sending.').waitFor();
+  await choose(page, "Model", "large");
+  await page.getByRole("main").getByRole("textbox").press("Enter");
+  await page.getByText('"model":"stand-in/large"').waitFor();
   await page.context().close();
 });

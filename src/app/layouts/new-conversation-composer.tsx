@@ -10,6 +10,7 @@ import { ComposerFooterSlots } from "#agent/view/composer/composer-footer-slots.
 import { ConversationInput, type ConversationInputHandle } from "#agent/view/composer/conversation-input.tsx";
 import { ToolbarMenuButton } from "#agent/view/composer/toolbar-menu-button.tsx";
 import { useTellRefusal } from "#agent/view/composer/use-tell-refusal.ts";
+import { useTellStaleModel } from "#agent/view/composer/use-tell-stale-model.ts";
 import { useFolderTrust } from "#agent/view/projects/use-folder-trust.ts";
 import { WorkspacePicker } from "#agent/view/projects/workspace-picker.tsx";
 import { useOnConversationCreatedHooks } from "#plugin-ui/look-ups.ts";
@@ -87,6 +88,7 @@ export function NewConversationComposer({
   const sendContext = useSendContext();
   const tellPlugins = useOnConversationCreatedHooks();
   const tellRefusal = useTellRefusal();
+  const tellStaleModel = useTellStaleModel();
   const sendInto = useFolderTrust(project?.path);
   const expandProject = useAppStateStore((state) => state.expandProject);
 
@@ -98,11 +100,8 @@ export function NewConversationComposer({
   );
 
   function send(text: string) {
-    if (staleModel) {
-      const { model, reasonKey } = staleModel;
-      const name = model.split("/").at(-1);
-      toast.error(t("agent:pluginModels.staleModel", { name, reason: t(`agent:${reasonKey}`) }));
-    } else if (!models.isSuccess || !lacksModel(agent, models.state)) sendToAgent(text);
+    if (staleModel) tellStaleModel(staleModel);
+    else if (!models.isSuccess || !lacksModel(agent, models.state)) sendToAgent(text);
     else void lookForModelAgain(text);
   }
 

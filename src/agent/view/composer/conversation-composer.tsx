@@ -1,8 +1,10 @@
 import { type RefObject, useEffect, useEffectEvent } from "react";
 import { pluginUiRegistry } from "#plugin-ui/registry.ts";
 import { getErrorMessage } from "#service-client/client/service-errors.ts";
+import { modelValue } from "#service-client/model-picker.ts";
 import { useAgentWarmUp } from "#service-client/queries/agents.ts";
 import { useSessionInfo } from "#service-client/queries/conversations.ts";
+import { useEffectiveModels } from "#service-client/queries/models.ts";
 import { isPiAgent } from "#transcript/agent-tools.ts";
 import { toast } from "#ui/toast.tsx";
 import { useCancelTurn } from "../../queries/cancel-turn.ts";
@@ -11,12 +13,14 @@ import { useSendMessage } from "../../queries/send-message.ts";
 import { type Draft, useDraftStore } from "../../stores/draft-store.ts";
 import { useAcpRuntimeStore } from "../../stores/runtime-store.ts";
 import { useFolderTrust } from "../projects/use-folder-trust.ts";
+import { readAgentOptions } from "./agent-options.ts";
 import { useComposerAttachments } from "./attachments.tsx";
 import { ComposerFooterSlots } from "./composer-footer-slots.tsx";
 import { ContextUsageIndicator } from "./context-usage-indicator.tsx";
 import { ConversationInput, type ConversationInputHandle } from "./conversation-input.tsx";
 import { ConversationOptionMenus } from "./conversation-option-menus.tsx";
 import { usePendingQueue } from "./use-pending-queue.ts";
+import { useTellStaleModel } from "./use-tell-stale-model.ts";
 
 interface ConversationComposerProps {
   ref: RefObject<ConversationInputHandle | null>;
@@ -57,6 +61,10 @@ export function ConversationComposer({
   const { enqueue } = usePendingQueue(conversationId);
   const { upload } = useComposerAttachments(conversationId);
   const sendInto = useFolderTrust(folder);
+  const { staleModels } = useEffectiveModels().state;
+  const { model } = readAgentOptions(session?.configOptions ?? []);
+  const staleModel = staleModels.find((one) => modelValue(one) === model?.currentValue);
+  const tellStaleModel = useTellStaleModel();
   const hasPluginTools = pluginUiRegistry.list("composerSlot").length > 0;
 
   const takesQueue = isPiAgent(agentId);
@@ -127,7 +135,7 @@ export function ConversationComposer({
       }
       isStreaming={isAnswering}
       isCancelling={isCancelling}
-      onSend={(text) => sendInto(() => void sendPrompt(text))}
+      onSend={(text) => (staleModel ? tellStaleModel(staleModel) : sendInto(() => void sendPrompt(text)))}
       onQueueSend={takesQueue ? queuePrompt : undefined}
       onCancel={cancelTurn}
     />
