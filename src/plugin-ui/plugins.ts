@@ -29,7 +29,8 @@ export function usePlugins() {
   const { t } = useTranslation("agent");
   const { pluginPolicies = {} } = useAppConfig();
   const tellSkipped = useTellSkipped();
-  const { data = NONE, isLoading } = useQuery({ queryKey: pluginsQueryKey, queryFn: client.listPlugins });
+  const query = useQuery({ queryKey: pluginsQueryKey, queryFn: client.listPlugins });
+  const { data = NONE } = query;
 
   const switchPlugin = useSwitches<PluginList, PluginEnabled>({
     queryKey: pluginsQueryKey,
@@ -61,7 +62,7 @@ export function usePlugins() {
   );
   return {
     plugins,
-    isLoading,
+    query,
     /** Answers whether it has worked. What went wrong has been told. */
     setPluginEnabled,
   };
@@ -69,9 +70,9 @@ export function usePlugins() {
 
 /** Whether a plug-in can do something for the user now. */
 export function usePluginAvailability() {
-  const { plugins, isLoading } = usePlugins();
+  const { plugins, query } = usePlugins();
   return {
-    isLoading,
+    isLoading: query.isLoading,
     isAvailable: (id: string) =>
       plugins.some((plugin) => plugin.id === id && plugin.installed && plugin.enabled),
   };

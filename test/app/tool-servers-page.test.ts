@@ -86,3 +86,23 @@ test("a change that fails says so, keeps what was typed, and can be made again",
   await page.getByRole("alertdialog").getByRole("button", { name: "Delete" }).click();
   await page.getByText("No custom servers yet").waitFor();
 });
+
+test("a list that can't be had is not taken for an empty one", async () => {
+  await page.evaluate(() => location.assign("#/setting/general"));
+  await page.reload();
+  await page.getByText("Appearance").waitFor();
+  await pages.stopService();
+  await page.clock.install();
+  await page.evaluate(() => location.assign("#/setting/mcp"));
+  const retry = button("Retry");
+  const hasGivenUp = async () => {
+    // The page itself tries some times before.
+    await page.clock.runFor(1000);
+    return (await retry.count()) > 0;
+  };
+  await expect.poll(hasGivenUp).toBe(true);
+  expect(await page.getByText("No custom servers yet").count()).toBe(0);
+  await pages.restartService();
+  await retry.press("Enter");
+  await page.getByText("No custom servers yet").waitFor();
+});

@@ -5,10 +5,10 @@ import type { Skill } from "#service-api/skills.ts";
 import { useSkills } from "#service-client/queries/skills.ts";
 import { Badge } from "#ui/badge.tsx";
 import { ClickableCard, IconTile } from "#ui/card.tsx";
-import { EmptyState } from "#ui/empty-state.tsx";
 import { Switch } from "#ui/switch.tsx";
 import { toast } from "#ui/toast.tsx";
 import { TruncatedText } from "#ui/truncated-text.tsx";
+import { EmptyList } from "../empty-list.tsx";
 import { orSayWhy } from "../settings/or-say-why.ts";
 import { InstalledSkillDialog } from "./installed-skill-dialog.tsx";
 import { isOfPlugin, useSkillView } from "./skill-view.ts";
@@ -16,7 +16,7 @@ import { isOfPlugin, useSkillView } from "./skill-view.ts";
 /** What agents have been taught: by the user, and by plug-ins. */
 export function InstalledSkills({ onRun }: { onRun: (name: string) => void }) {
   const { t } = useTranslation("agent");
-  const { skills, isLoading, setEnabled, deleteSkill } = useSkills();
+  const { skills, query, setEnabled, deleteSkill } = useSkills();
   const [openedName, setOpenedName] = useState<string>();
   const opened = skills.find(({ name }) => name === openedName) ?? null;
 
@@ -31,7 +31,7 @@ export function InstalledSkills({ onRun }: { onRun: (name: string) => void }) {
 
   return (
     <>
-      {!isLoading && skills.length === 0 && <EmptyState icon={GraduationCap} title={t("skillPage.empty")} />}
+      {skills.length === 0 && <EmptyList query={query} icon={GraduationCap} title={t("skillPage.empty")} />}
       <ul className="grid grid-cols-1 gap-3 md:grid-cols-2">
         {skills.map((skill) => (
           <SkillCard

@@ -4,6 +4,7 @@ import { usePlugins } from "#plugin-ui/plugins.ts";
 import type { PluginInfo } from "#service-api/plugins.ts";
 import { Spinner } from "#ui/spinner.tsx";
 import { TabList, TabPanel, Tabs } from "#ui/tabs.tsx";
+import { LoadFailure } from "../empty-list.tsx";
 import { CapabilityPage } from "./capability-page.tsx";
 import { PluginCard } from "./plugin-card.tsx";
 import { groupPluginsByCategory } from "./plugin-categories.ts";
@@ -14,7 +15,7 @@ const ALL = "all";
 /** What the program can be connected with. */
 export function PluginsPage() {
   const { t } = useTranslation("agent");
-  const { plugins, isLoading, setPluginEnabled } = usePlugins();
+  const { plugins, query, setPluginEnabled } = usePlugins();
   const [opened, setOpened] = useState<string>();
   const categories = groupPluginsByCategory(plugins);
   const groups = [{ key: ALL, plugins: categories.flatMap((category) => category.plugins) }, ...categories];
@@ -30,8 +31,10 @@ export function PluginsPage() {
 
   return (
     <CapabilityPage path="/plugins">
-      {isLoading ? (
+      {query.isLoading ? (
         <Spinner size={20} label={t("common.loading")} className="mx-auto my-10" />
+      ) : query.isLoadingError ? (
+        <LoadFailure query={query} />
       ) : (
         <Tabs defaultValue={ALL}>
           <TabList

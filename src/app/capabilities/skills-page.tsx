@@ -19,9 +19,10 @@ import { SkillUploadDialog } from "./skill-upload-dialog.tsx";
 export function SkillsPage() {
   const { t } = useTranslation("agent");
   const market = useSkillMarket();
-  const { skills, isLoading, uploadSkill } = useSkills();
+  const { skills, query, uploadSkill } = useSkills();
   const run = useRunSkill();
   const [isUploading, setIsUploading] = useState(false);
+  const { isLoading } = query;
   const hasMarket = market.isLoading || market.isError || market.skills.length > 0;
 
   async function upload(file: File) {

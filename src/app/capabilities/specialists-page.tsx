@@ -6,12 +6,12 @@ import { useSpecialists } from "#service-client/queries/specialists.ts";
 import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
 import { ClickableCard, IconTile } from "#ui/card.tsx";
-import { EmptyState } from "#ui/empty-state.tsx";
 import { FileChooser } from "#ui/file-chooser.tsx";
 import { Spinner } from "#ui/spinner.tsx";
 import { Switch } from "#ui/switch.tsx";
 import { toast } from "#ui/toast.tsx";
 import { TruncatedText } from "#ui/truncated-text.tsx";
+import { EmptyList } from "../empty-list.tsx";
 import { orSayWhy } from "../settings/or-say-why.ts";
 import { CapabilityPage } from "./capability-page.tsx";
 import { SpecialistDialog } from "./specialist-dialog.tsx";
@@ -20,7 +20,7 @@ import { useSpecialistSource } from "./specialist-source.ts";
 /** Helpers that agents can hand a part of their work to: the user's own, and those of plug-ins. */
 export function SpecialistsPage() {
   const { t } = useTranslation("agent");
-  const { specialists, isLoading, setEnabled, upload, remove } = useSpecialists();
+  const { specialists, query, setEnabled, upload, remove } = useSpecialists();
   const [openedName, setOpenedName] = useState<string>();
   const fileChooser = useRef<HTMLInputElement>(null);
   const opened = specialists.find(({ name }) => name === openedName) ?? null;
@@ -50,9 +50,9 @@ export function SpecialistsPage() {
         </>
       }
     >
-      {isLoading && <Spinner size={20} label={t("common.loading")} className="mx-auto my-10" />}
-      {!isLoading && specialists.length === 0 && (
-        <EmptyState icon={UserRound} title={t("specialistPage.empty")} />
+      {query.isLoading && <Spinner size={20} label={t("common.loading")} className="mx-auto my-10" />}
+      {specialists.length === 0 && (
+        <EmptyList query={query} icon={UserRound} title={t("specialistPage.empty")} />
       )}
       <ul className="grid grid-cols-1 gap-3 md:grid-cols-2">
         {specialists.map((specialist) => (

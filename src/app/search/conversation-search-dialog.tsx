@@ -1,4 +1,4 @@
-import { CircleAlert, MessageSquare, Plus, Search } from "lucide-react";
+import { MessageSquare, Plus, Search } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Conversation } from "#service-api/conversations.ts";
@@ -7,6 +7,7 @@ import { Button } from "#ui/button.tsx";
 import { CommandPalette, CommandRow } from "#ui/command-palette.tsx";
 import { EmptyState } from "#ui/empty-state.tsx";
 import { Spinner } from "#ui/spinner.tsx";
+import { LoadFailure } from "../empty-list.tsx";
 import { useDebouncedValue } from "./debounced-value.ts";
 import { EditedTimeLabel } from "./edited-time-label.tsx";
 
@@ -60,7 +61,7 @@ function SearchPalette({ open, onOpenChange, onNavigate, onNewConversation }: Co
   }
 
   function results(): ReactNode {
-    if (search.isLoadingError) return <LoadFailure onRetry={search.refetch} />;
+    if (search.isLoadingError) return <LoadFailure query={search} className="py-10" />;
     const found = search.data?.pages.flatMap((page) => page.items) ?? [];
     if (found.length === 0) {
       return search.isFetching ? (
@@ -86,7 +87,7 @@ function SearchPalette({ open, onOpenChange, onNavigate, onNewConversation }: Co
   }
 
   function recentConversations(): ReactNode {
-    if (recent.isLoadingError) return <LoadFailure onRetry={recent.refetch} />;
+    if (recent.isLoadingError) return <LoadFailure query={recent} className="py-10" />;
     if (!recent.data) return <Waiting />;
     if (recent.data.items.length > 0) return rows(recent.data.items);
     return (
@@ -120,16 +121,5 @@ function Waiting() {
     <div className="grid place-items-center py-10">
       <Spinner size={20} label={t("common.loading")} />
     </div>
-  );
-}
-
-function LoadFailure({ onRetry }: { onRetry(): unknown }) {
-  const { t } = useTranslation("agent");
-  return (
-    <EmptyState icon={CircleAlert} title={t("git.loadFailed")} className="py-10">
-      <Button size="sm" onClick={() => onRetry()}>
-        {t("acp.retry")}
-      </Button>
-    </EmptyState>
   );
 }

@@ -7,7 +7,7 @@ const CHANNEL_REFETCH_MS = 5000;
 /** The way in from chats elsewhere. While it is open, its state is asked for again and again: it may break by itself. */
 export function useChannel() {
   const client = useChannelClient();
-  const { data: state, isLoading } = useQuery({
+  const query = useQuery({
     queryKey: CHANNEL_QUERY_KEY,
     queryFn: client.getChannel,
     refetchInterval: ({ state: { data } }) => (data?.status.running ? CHANNEL_REFETCH_MS : false),
@@ -16,8 +16,8 @@ export function useChannel() {
   const { mutateAsync: start, isPending: isStarting } = useChannelChange(client.start);
   const { mutateAsync: stop, isPending: isStopping } = useChannelChange(client.stop);
   return {
-    state,
-    isLoading,
+    state: query.data,
+    query,
     updateSettings,
     start: () => start(undefined),
     stop: () => stop(undefined),

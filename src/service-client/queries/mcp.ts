@@ -10,7 +10,7 @@ const NO_SERVERS: McpServers = { builtin: [], servers: {} };
 export function useMcpServers() {
   const client = useMcpClient();
   const queryClient = useQueryClient();
-  const { data, isLoading } = useQuery({ queryKey: MCP_QUERY_KEY, queryFn: client.getMcp });
+  const query = useQuery({ queryKey: MCP_QUERY_KEY, queryFn: client.getMcp });
   /** What this visit has found out, by the servers' ids. */
   const [checkResults, setCheckResults] = useState<Record<string, McpCheck>>({});
   const [checkingIds, setCheckingIds] = useState<Record<string, boolean>>({});
@@ -39,5 +39,5 @@ export function useMcpServers() {
       },
     };
   }, [client, queryClient]);
-  return { state: data ?? NO_SERVERS, isLoading, ...changes, checkResults, checkingIds };
+  return { state: query.data ?? NO_SERVERS, query, ...changes, checkResults, checkingIds };
 }

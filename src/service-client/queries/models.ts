@@ -30,7 +30,7 @@ export function useEffectiveModels() {
 export function useModels() {
   const client = useModelsClient();
   const queryClient = useQueryClient();
-  const { data, isLoading } = useQuery({ queryKey: MODELS_QUERY_KEY, queryFn: client.getModels });
+  const query = useQuery({ queryKey: MODELS_QUERY_KEY, queryFn: client.getModels });
   const changes = useMemo(() => {
     function telling<Args extends unknown[], Answer>(change: (...args: Args) => Promise<Answer>) {
       return async (...args: Args): Promise<Answer> => {
@@ -54,5 +54,5 @@ export function useModels() {
       detectProtocol: client.detectProtocol,
     };
   }, [client, queryClient]);
-  return { state: data ?? NO_SETTINGS, isLoading, ...changes };
+  return { state: query.data ?? NO_SETTINGS, query, ...changes };
 }

@@ -9,7 +9,7 @@ export function useSkills() {
   const client = useSkillsClient();
   const askForCommands = useAskForCommands();
   const tell = useTellOfSkills();
-  const { data, isLoading } = useQuery({ queryKey: SKILLS_QUERY_KEY, queryFn: client.listSkills });
+  const query = useQuery({ queryKey: SKILLS_QUERY_KEY, queryFn: client.listSkills });
   const setEnabled = useSwitches({
     queryKey: SKILLS_QUERY_KEY,
     withSwitched: withNamedSwitched,
@@ -19,8 +19,8 @@ export function useSkills() {
     },
   });
   return {
-    skills: data ?? [],
-    isLoading,
+    skills: query.data ?? [],
+    query,
     setEnabled,
     uploadSkill: (file: File) => client.uploadSkill(file).then(tell),
     deleteSkill: (name: string) => client.deleteSkill(name).then(tell),

@@ -9,7 +9,7 @@ const contentKey = (name: string) => [...SPECIALISTS_QUERY_KEY, "content", name]
 export function useSpecialists() {
   const client = useSpecialistsClient();
   const queryClient = useQueryClient();
-  const { data, isLoading } = useQuery({
+  const query = useQuery({
     queryKey: SPECIALISTS_QUERY_KEY,
     queryFn: client.listSpecialists,
   });
@@ -20,8 +20,8 @@ export function useSpecialists() {
   });
   const refetch = () => queryClient.invalidateQueries({ queryKey: SPECIALISTS_QUERY_KEY });
   return {
-    specialists: data ?? [],
-    isLoading,
+    specialists: query.data ?? [],
+    query,
     setEnabled,
     async upload(file: File): Promise<void> {
       await client.uploadSpecialist(file);

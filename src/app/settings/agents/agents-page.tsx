@@ -9,9 +9,9 @@ import { askToConfirm } from "#ui/alert-dialog.tsx";
 import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
 import { Card, ClickableCard, IconTile } from "#ui/card.tsx";
-import { EmptyState } from "#ui/empty-state.tsx";
 import { Switch } from "#ui/switch.tsx";
 import { TruncatedText } from "#ui/truncated-text.tsx";
+import { EmptyList } from "../../empty-list.tsx";
 import { CountedSection } from "../counted-section.tsx";
 import { orSayWhy } from "../or-say-why.ts";
 import { SettingsPage } from "../settings-page.tsx";
@@ -28,7 +28,8 @@ export function SettingAgentsPage() {
 /** Who answers new conversations, and what agents of the user's own are started with. */
 function AgentsPage() {
   const { t } = useTranslation("agent");
-  const { data: agents = [], isLoading } = useAgentConfigs();
+  const query = useAgentConfigs();
+  const { data: agents = [] } = query;
   const { createAgent, updateAgent, deleteAgent } = useAgentMutations();
   // While the dialog fades out it still shows whom it was about.
   const [editor, setEditor] = useState<{ open: boolean; editing?: AgentConfig }>({ open: false });
@@ -75,7 +76,7 @@ function AgentsPage() {
         count={custom.length}
         description={t("agents.customDesc")}
       >
-        {!isLoading && custom.length === 0 && <EmptyState icon={Bot} title={t("agents.empty")} />}
+        {custom.length === 0 && <EmptyList query={query} icon={Bot} title={t("agents.empty")} />}
         {custom.map((agent) => (
           <ClickableCard
             key={agent.id}

@@ -14,6 +14,7 @@ import { SettingRow, SettingSection } from "#ui/setting-row.tsx";
 import { Switch } from "#ui/switch.tsx";
 import { toast } from "#ui/toast.tsx";
 import { Tooltip } from "#ui/tooltip.tsx";
+import { LoadFailure } from "../../empty-list.tsx";
 import { SettingsPage } from "../settings-page.tsx";
 import { AdapterSettings } from "./adapter-settings.tsx";
 import { CHANNEL_ADAPTERS } from "./adapters.ts";
@@ -29,9 +30,15 @@ const CHANNEL_POLICIES = [
 /** The bot through which people reach the agents from a chat. */
 export function ChannelPage() {
   const { t } = useTranslation("agent");
-  const { state, updateSettings, start, stop, isStarting, isStopping } = useChannel();
+  const { state, query, updateSettings, start, stop, isStarting, isStopping } = useChannel();
   const { settings = state?.settings, save } = useEditedSettings(updateSettings);
-  if (!state || !settings) return <SettingsPage title={t("channel.title")}>{null}</SettingsPage>;
+  if (!state || !settings) {
+    return (
+      <SettingsPage title={t("channel.title")}>
+        {query.isLoadingError && <LoadFailure query={query} />}
+      </SettingsPage>
+    );
+  }
 
   const { running } = state.status;
   const problem = state.status.adapters.find(({ error }) => error);

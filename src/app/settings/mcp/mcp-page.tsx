@@ -9,11 +9,11 @@ import { askToConfirm } from "#ui/alert-dialog.tsx";
 import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
 import { Card, ClickableCard, IconTile } from "#ui/card.tsx";
-import { EmptyState } from "#ui/empty-state.tsx";
 import type { IconSource } from "#ui/icon.tsx";
 import { IconButton } from "#ui/icon-button.tsx";
 import { Switch } from "#ui/switch.tsx";
 import { TruncatedText } from "#ui/truncated-text.tsx";
+import { EmptyList } from "../../empty-list.tsx";
 import { CountedSection } from "../counted-section.tsx";
 import { orSayWhy } from "../or-say-why.ts";
 import { SettingsPage } from "../settings-page.tsx";
@@ -28,8 +28,7 @@ const MCP_CHECK_TTL_MS = 7 * 24 * 60 * 60 * 1000;
 /** Servers that give agents further tools: those of the program, and the user's own. */
 export function McpPage() {
   const { t } = useTranslation("agent");
-  const { state, isLoading, createServer, updateServer, deleteServer, checkServer, ...checks } =
-    useMcpServers();
+  const { state, query, createServer, updateServer, deleteServer, checkServer, ...checks } = useMcpServers();
   // While the dialog fades out it still shows what it was about.
   const [dialog, setDialog] = useState<{ open: boolean; editing?: McpServer }>({ open: false });
   const closeDialog = () => setDialog(({ editing }) => ({ open: false, ...(editing && { editing }) }));
@@ -72,7 +71,7 @@ export function McpPage() {
         ))}
       </CountedSection>
       <CountedSection title={t("mcp.customSection")} count={servers.length} description={t("mcp.customDesc")}>
-        {!isLoading && servers.length === 0 && <EmptyState icon={Plug} title={t("mcp.empty")} />}
+        {servers.length === 0 && <EmptyList query={query} icon={Plug} title={t("mcp.empty")} />}
         {servers.map((server) => (
           <ServerCard
             key={server.id}

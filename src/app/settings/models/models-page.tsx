@@ -4,8 +4,8 @@ import { useTranslation } from "react-i18next";
 import { usePlugins } from "#plugin-ui/plugins.ts";
 import { useModels } from "#service-client/queries/models.ts";
 import { Button } from "#ui/button.tsx";
-import { EmptyState } from "#ui/empty-state.tsx";
 import { TabList, TabPanel, Tabs } from "#ui/tabs.tsx";
+import { EmptyList } from "../../empty-list.tsx";
 import { SettingsPage } from "../settings-page.tsx";
 import { AddProviderDialog } from "./add-provider-dialog.tsx";
 import { PluginModelsTable } from "./plugin-models-table.tsx";
@@ -58,9 +58,9 @@ export function ModelsPage() {
 
 function ProviderList() {
   const { t } = useTranslation("agent");
-  const { state, isLoading } = useModels();
+  const { state, query } = useModels();
   const providers = Object.values(state.providers).sort((a, b) => (a.sortIndex ?? 0) - (b.sortIndex ?? 0));
-  if (!isLoading && providers.length === 0) return <EmptyState icon={Cpu} title={t("model.empty")} />;
+  if (providers.length === 0) return <EmptyList query={query} icon={Cpu} title={t("model.empty")} />;
   return providers.map((provider) => (
     <ProviderCard
       // Whoever has become another provider begins anew.
