@@ -79,8 +79,9 @@ export function TabList<Value extends string>({
   return (
     <div
       className={classNames(
-        "flex items-center justify-between gap-4",
-        look === "line" && "border-b",
+        "flex items-end justify-between gap-4",
+        // The same line as the list's own, which it goes on.
+        look === "line" && "shadow-[inset_0_-1px_var(--border)]",
         className,
       )}
     >

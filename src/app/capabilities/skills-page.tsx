@@ -67,7 +67,7 @@ function MarketAndInstalled({ installed, onRun }: { installed: number; onRun: (n
               value={search}
               onValueChange={setSearch}
               placeholder={t("skillPage.searchPlaceholder")}
-              className="mb-1.5 w-56"
+              className="mb-1 w-56"
             />
           )
         }
