@@ -71,14 +71,17 @@ test("a server that can't be used says why, and leaves no process", async () => 
       { ...program(), transport: "stdio", command: "no-such-program" },
       /there is no program "no-such-program"/,
     ],
-    [program("-e", `${child} console.error("No licence"); process.exit(3)`), /ended \(3\)\.\nNo licence/],
+    [
+      program("-e", `${child} console.error("\\x1b[31mNo licence\\x1b[0m"); process.exit(3)`),
+      /ended \(3\)\.\nNo licence$/,
+    ],
     [
       program("-e", `${child} console.error("Still loading"); setInterval(() => {}, 1000)`),
       /within 3 s\.\nStill loading/,
       3000,
     ],
     [{ name: "web", transport: "http", url: "http://127.0.0.1:1/mcp" }, /ECONNREFUSED|bad port/],
-    [{ name: "web", transport: "http", url: `http://127.0.0.1:${ports.http}/nowhere` }, /404|Cannot POST/],
+    [{ name: "web", transport: "http", url: `http://127.0.0.1:${ports.http}/nowhere` }, /HTTP 404/],
   ];
   for (const [server, words, patienceMs] of servers)
     await expect(look(server, patienceMs)).rejects.toThrow(words);

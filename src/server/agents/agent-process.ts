@@ -2,6 +2,7 @@ import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
 import { once } from "node:events";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as pause } from "node:timers/promises";
+import { stripVTControlCharacters } from "node:util";
 import { CodedFailure } from "#harness-contract/failures.ts";
 import type { ProcessFamily } from "./process-family.ts";
 
@@ -17,7 +18,7 @@ export interface AgentProgram {
 export interface ProcessEnd {
   code: number | null;
   signal: string | null;
-  /** The last words of its error output. */
+  /** The last words of its error output, without their colours. */
   stderr: string;
 }
 
@@ -68,7 +69,7 @@ export class AgentProcess {
         void this.end();
         // Words that were written just before still lie in the pipe, but a child may keep it open for ever.
         await Promise.race([allSaid, pause(LAST_WORDS_WAIT_MS)]);
-        resolve({ code, signal, stderr: lastWords });
+        resolve({ code, signal, stderr: stripVTControlCharacters(lastWords) });
       });
     });
   }

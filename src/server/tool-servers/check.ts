@@ -111,10 +111,11 @@ async function listTools(client: Client, transport: Transport, signal: AbortSign
   return found;
 }
 
-/** What helps often stands only in the cause: "fetch failed" says nothing. */
+/** What helps often stands only in the cause, "fetch failed" says nothing, or in the status of an answer without words. */
 function refusal(error: Error): CodedFailure {
-  const { code, message } = (error.cause ?? error) as NodeJS.ErrnoException;
-  const words = message || String(code ?? error.message);
+  const { code, message } = (error.cause ?? error) as Error & { code?: string | number };
+  const status = typeof code === "number" && code >= 400 ? `HTTP ${code}. ` : "";
+  const words = status + (message || String(code ?? error.message));
   return new CodedFailure(`The server could not be used: ${words}`, {
     code: "tool_server_refused",
     values: { words },

@@ -166,9 +166,16 @@ function ServerCard({
         <TruncatedText className="font-mono text-muted-foreground text-xs">{address}</TruncatedText>
         {result?.status === "connected" && <Tools tools={result.tools} />}
         {result?.status === "failed" && (
-          <p className="whitespace-pre-line text-destructive text-xs wrap-anywhere">
-            {failureText({ ...result, error: result.error ?? t("mcp.failed") })}
-          </p>
+          // Begins at the end, where programs that complain at length say what is wrong.
+          <div
+            // biome-ignore lint/a11y/noNoninteractiveTabindex: The keyboard scrolls it.
+            tabIndex={0}
+            className="flex max-h-60 flex-col-reverse overflow-y-auto rounded-xs"
+          >
+            <p className="whitespace-pre-line text-destructive text-xs wrap-anywhere">
+              {failureText({ ...result, error: result.error ?? t("mcp.failed") })}
+            </p>
+          </div>
         )}
       </div>
     </ClickableCard>
