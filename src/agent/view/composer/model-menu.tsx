@@ -68,7 +68,7 @@ export function ModelMenu({
                 key={option.value}
                 checked={option === current && !option.reason}
                 disabled={Boolean(option.reason)}
-                end={option.reason}
+                description={option.reason}
                 onSelect={() => onSelect(option.value)}
                 details={
                   hasDetails && (
