@@ -1,12 +1,13 @@
 /** What the reader of a conversation sees of a watched command. */
 
 import i18next from "i18next";
-import { createElement } from "react";
+import { type ComponentType, createElement } from "react";
 import { renderToStaticMarkup } from "react-dom/server";
 import { initReactI18next } from "react-i18next";
 import { expect, test } from "vitest";
 import { tables } from "#app/translations/tables.ts";
 import { MonitorCallBody, MonitorListBody } from "#plugins/monitor/screens/bodies.tsx";
+import { monitorUi } from "#plugins/monitor/screens/index.tsx";
 import type { ToolCallView } from "#transcript/tool-calls/readers.ts";
 
 await i18next.use(initReactI18next).init({
@@ -17,11 +18,16 @@ await i18next.use(initReactI18next).init({
 
 const RUNNING = { state: "running", polls: 2, elapsed_seconds: 300 };
 
-function draw(Body: typeof MonitorListBody, answer: unknown, call: Partial<ToolCallView> = {}) {
+function draw<More extends object>(
+  Part: ComponentType<{ view: ToolCallView } & More>,
+  answer: unknown,
+  call: Partial<ToolCallView> = {},
+  more = {} as More,
+) {
   const text = typeof answer === "string" ? answer : JSON.stringify(answer);
   const content = answer ? [{ type: "content" as const, content: { type: "text", text } }] : undefined;
   const view = { kind: "other", toolCallId: "1", status: "completed", content, ...call };
-  const markup = renderToStaticMarkup(createElement(Body, { view }));
+  const markup = renderToStaticMarkup(createElement(Part, { ...more, view }));
   const words = markup.replace(/<[^>]*>/g, " ").replace(/\s+/g, " ");
   return { words: words.trim(), dots: markup.match(/size-\[5px\]/g)?.length };
 }
@@ -57,6 +63,17 @@ test.each([
   ],
 ])("%j", (result, dots, words) => {
   expect(draw(MonitorCallBody, result)).toEqual({ words, dots });
+});
+
+test.each([
+  ["completed", { ...RUNNING, monitor_id: "7" }, "Monitor #7 started"],
+  ["completed", undefined, "Monitor started"],
+  ["refused", undefined, "Starting background monitor…"],
+  ["failed", "too many running monitors", "Starting background monitor…"],
+])("a start that was %s is labelled as what it is", (status, answer, words) => {
+  const entry = monitorUi.toolUi?.presenters?.find(({ tool }) => tool === "monitor_start");
+  if (!entry?.Label) throw new Error("It has no label.");
+  expect(draw(entry.Label, answer, { status }, { entry }).words).toBe(words);
 });
 
 test("while nothing is known yet, one sees the command and how often it will run", () => {

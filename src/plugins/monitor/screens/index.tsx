@@ -16,7 +16,9 @@ function MonitorLabel({ view, entry }: { view: ToolCallView; entry: McpToolPrese
   // Also a call that waits for the user's word isn't over.
   const isOver = !view.streaming && !isPending(view);
   const told = isOver ? TELLINGS[entry.tool]?.(contentText(view.content), t) : undefined;
-  return <ToolCallLabel verb={told ?? t(isOver ? entry.doneLabelKey : entry.labelKey)} />;
+  // What was refused or has failed has started nothing, and finished nothing.
+  const isDone = isOver && view.status !== "refused" && view.status !== "failed";
+  return <ToolCallLabel verb={told ?? t(isDone ? entry.doneLabelKey : entry.labelKey)} />;
 }
 
 type Translate = TFunction<"plugin-monitor">;
