@@ -29,19 +29,32 @@ export const OrvekSubAgentQuestionsPlugin = async ({ client }) => {
     return response.ok ? (await response.json()).optionId : undefined;
   };
 
+  /** Of some tools it is asked only by name. What they are called with is told within the same moment. */
+  const inputOf = async (session, { messageID, callID }) => {
+    for (let look = 0; look < 20; look++) {
+      const { data } = await client.session.message({ path: { id: session, messageID } });
+      const input = data?.parts.find((part) => part.callID === callID)?.state.input ?? {};
+      if (Object.keys(input).length > 0) return input;
+      await new Promise((resolve) => setTimeout(resolve, 50));
+    }
+    return {};
+  };
+
   const passOn = async ({ id, sessionID, permission, patterns, metadata = {}, tool }) => {
     const asking = await find(sessionID);
     let session = asking;
     while (session?.parentID) session = await find(session.parentID);
     if (session === asking) return;
     const path = metadata.filepath;
+    const isNamedOnly = Object.keys(metadata).length === 0;
+    const input = isNamedOnly && tool ? await inputOf(sessionID, tool) : metadata;
     const toolCall = {
       toolCallId: tool?.callID ?? id,
-      title: path ?? metadata.command ?? patterns.join(", "),
+      title: path ?? metadata.command ?? (isNamedOnly ? permission : patterns.join(", ")),
       kind: KINDS[permission] ?? "other",
       status: "pending",
       ...(path && { locations: [{ path }] }),
-      rawInput: { ...metadata, forwarded: true, requesterAgentName: asking.agent },
+      rawInput: { ...input, forwarded: true, requesterAgentName: asking.agent },
     };
     const answer = await askUser(session.id, toolCall).catch(() => undefined);
     await client.postSessionIdPermissionsPermissionId({

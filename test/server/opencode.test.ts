@@ -96,6 +96,14 @@ test.each([
   expect(existsSync(path)).toBe(isThere);
 });
 
+test("of a command that a sub-agent wants to have watched, the user sees the command", async () => {
+  const { id } = await conversation();
+  const input = { command: "echo done", done_pattern: "done" };
+  const { asked } = await send(id, task(`Call monitor_start ${JSON.stringify(input)}`), { answer: "once" });
+  const rawInput = { ...input, forwarded: true, requesterAgentName: "general" };
+  expect(asked).toMatchObject([{ toolCall: { title: "orvek-monitor_monitor_start", rawInput } }]);
+});
+
 const PICTURE =
   "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
 
