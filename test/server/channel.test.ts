@@ -70,6 +70,23 @@ test("what is said while the agent works is answered when it is free", async () 
   await replies(second, "Second");
 });
 
+test("what was said behind something that fails is answered all the same", async () => {
+  const first = await platform.say({ text: "wait 300ms\nfail No credit" });
+  const second = await platform.say({ text: "say Second" });
+  await replies(first, "No credit");
+  await replies(second, "Second");
+});
+
+test("whoever waits behind a turn that was begun in the program is asked what its agent asks", async () => {
+  const [{ id }] = await conversations();
+  const text = "ask-permission echo done";
+  await service.call("POST", `/api/conversations/${id}/queue`, { text });
+  const waiting = await platform.say({ text: "say Next" });
+  const [card] = await replies(waiting, expect.stringMatching(/echo done\n\[Allow\]/));
+  if (card) await platform.press(card, "Allow");
+  await replies(waiting, "Allowed\necho done", "Next");
+});
+
 test("the same message, delivered again, starts one turn", async () => {
   const id = await platform.say({ text: "say Once" });
   await platform.say({ text: "say Once", id });

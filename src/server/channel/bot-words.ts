@@ -36,7 +36,7 @@ export const notices = {
     en: "The connection ended before this was answered. Send it again if you still need it.",
     zh: "连接在答复之前已中断。如仍需要，请重新发送。",
   },
-  nobodyWaits: { en: "The agent no longer waits for an answer.", zh: "智能体已不再等待答复。" },
+  tooLate: { en: "This can no longer be answered here.", zh: "此处已无法再答复。" },
 } satisfies Record<string, ChatWords>;
 
 /** Only a window can ask whether a folder is trusted. */

@@ -45,7 +45,7 @@ export const connectFeishu: ConnectToChats<FeishuAccess> = (access, events, log)
       pressed = undefined;
       if (!isHeard) return undefined;
       // An earlier run of the program may have asked.
-      return { card: { type: "raw", data: press.card ?? noticeCard(notices.nobodyWaits) } };
+      return { card: { type: "raw", data: press.card ?? noticeCard(notices.tooLate) } };
     },
   };
 
