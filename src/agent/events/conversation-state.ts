@@ -33,6 +33,7 @@ import { forgetLastStream } from "./local-streams.ts";
 
 const messages = useMessageStore.getState;
 const runtimes = useAcpRuntimeStore.getState;
+const closedRequests = new Set<string>();
 
 export function conversationOpened(queryClient: QueryClient, id: string): void {
   runtimes().setActiveConversation(id);
@@ -150,9 +151,19 @@ export function requestAnswered(id: string, requestId: string): () => void {
   };
 }
 
-/** A request that was open before this window followed the conversation. The one on screen comes first. */
+/** Answered by whomever, or withdrawn. */
+export function requestClosed(id: string, requestId: string): void {
+  closedRequests.add(requestId);
+  messages().removePermission(id, requestId);
+  messages().removeElicitation(id, requestId);
+}
+
+/**
+ * A request that was open before this window followed the conversation. The one on screen comes first, and one that was
+ * answered while the service told of it is over.
+ */
 export function openRequestFound(id: string, request: PendingRequest): void {
-  if (messages().getMessages(id).some(awaitsUser)) return;
+  if (closedRequests.has(request.requestId) || messages().getMessages(id).some(awaitsUser)) return;
   if (request.kind === "permission") messages().applyPermissionRequest(request);
   else messages().applyElicitationCreate(request);
 }

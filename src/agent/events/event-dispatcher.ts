@@ -9,6 +9,7 @@ import { liveFleets } from "../stores/live-data-marks.ts";
 import { useMessageStore } from "../stores/message-store.ts";
 import { usePendingQueueStore } from "../stores/pending-queue-store.ts";
 import { useAcpRuntimeStore } from "../stores/runtime-store.ts";
+import { requestClosed } from "./conversation-state.ts";
 import { fileTreeRefreshEffect } from "./file-tree-refresh.ts";
 import { acquireLocalStream, hasLocalStream } from "./local-streams.ts";
 import { clearPendingRequest, type RequestStorage, savePendingRequest } from "./pending-request.ts";
@@ -75,11 +76,11 @@ export function createAcpEventDispatcher({
       messages().applyElicitationCreate(payload);
     },
     "session/request_permission_resolved"(id, { requestId }) {
-      messages().removePermission(id, requestId);
+      requestClosed(id, requestId);
       clear(id);
     },
     "session/elicitation_create_resolved"(id, { requestId }) {
-      messages().removeElicitation(id, requestId);
+      requestClosed(id, requestId);
       clear(id);
     },
     "session/prompt/complete"(id, { sessionId, response, editedFiles }) {
