@@ -1,11 +1,11 @@
 import "./page-globals.ts";
-import { QueryClient } from "@tanstack/react-query";
+import { QueryClient, QueryObserver } from "@tanstack/react-query";
 import i18next from "i18next";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { attachConversationEvents } from "#agent/events/conversation-events.ts";
 import { type AcpEventDispatcher, createAcpEventDispatcher } from "#agent/events/event-dispatcher.ts";
 import { applyGlobalEvent } from "#agent/events/global-events.ts";
-import { loadPendingRequest } from "#agent/events/pending-request.ts";
+import { loadPendingRequest, restorePendingRequest } from "#agent/events/pending-request.ts";
 import { answerPermission } from "#agent/queries/answer-request.ts";
 import { cancelRunningTurn } from "#agent/queries/cancel-turn.ts";
 import { sendConversationMessage } from "#agent/queries/send-message.ts";
@@ -16,6 +16,7 @@ import { tables } from "#app/translations/tables.ts";
 import type { ConversationStatus } from "#service-api/conversations.ts";
 import type { ConversationMessage } from "#service-api/messages.ts";
 import { type AcpApiClient, createAcpApiClient } from "#service-client/client/acp-api-client.ts";
+import { acpQueryKeys } from "#service-client/queries/query-keys.ts";
 import { type Exchange, startScriptedService } from "./scripted-service.ts";
 
 await i18next.init({ lng: "cn", resources: tables });
@@ -314,4 +315,27 @@ test("a permission panel comes back whole when the answer fails, and the next on
   await answer();
   expect(messages()).toMatchObject([{ requestId: "r2", rawInput: { command: "ls" } }]);
   expect(loadPendingRequest(localStorage, ID)).toBeUndefined();
+});
+
+test("a request that somebody answers while the window asks for it doesn't open any more", async () => {
+  const { promise: asked, resolve } = Promise.withResolvers<Exchange>();
+  onCall = resolve;
+  const restored = restorePendingRequest(client, ID);
+  const call = await asked;
+  dispatcher.dispatch(ID, { name: "session/request_permission_resolved", payload: { requestId: "late" } });
+  call.answer({ kind: "permission", sessionId: ID, requestId: "late", options: [] });
+  await restored;
+  expect(useMessageStore.getState().getMessages(ID)).toEqual([]);
+});
+
+test("a conversation that begins while its list is first asked for stands in the list", async () => {
+  const first = Promise.withResolvers<string[]>();
+  const answers = [first.promise, Promise.resolve(["new"])];
+  const queryFn = () => answers.shift();
+  const list = new QueryObserver(queryClient, { queryKey: acpQueryKeys.recentConversations(5), queryFn });
+  const leave = list.subscribe(() => {});
+  applyGlobalEvent(queryClient, { name: "conversation_renamed", payload: { conversationId: "new" } });
+  first.resolve([]);
+  await vi.waitFor(() => expect(list.getCurrentResult().data).toEqual(["new"]));
+  leave();
 });

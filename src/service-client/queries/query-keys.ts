@@ -33,6 +33,11 @@ const CONVERSATION_LIST_FAMILIES = [
 
 export function invalidateConversationLists(queryClient: QueryClient): void {
   for (const family of CONVERSATION_LIST_FAMILIES) {
-    void queryClient.invalidateQueries({ queryKey: ["acp", family] });
+    const queryKey = ["acp", family];
+    const isFirst = ({ state }: { state: { data: unknown } }) => state.data === undefined;
+    const awaitsFirst = queryClient.isFetching({ queryKey, predicate: isFirst }) > 0;
+    const refreshed = queryClient.invalidateQueries({ queryKey });
+    // A first answer that is on its way passes for the new one, though it may be older than the change.
+    if (awaitsFirst) void refreshed.then(() => queryClient.invalidateQueries({ queryKey }));
   }
 }
