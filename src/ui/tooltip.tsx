@@ -86,7 +86,7 @@ function Popup({ anchor, side, children }: PopupProps) {
   return (
     <Base.Portal container={useFloatingPlace()}>
       <Base.Positioner anchor={anchor} side={side} sideOffset={6} collisionPadding={8} className="z-60">
-        <Base.Popup className="pop-motion max-h-80 max-w-80 overflow-y-auto rounded-sm bg-tooltip px-2 py-1 text-tooltip-foreground text-xs shadow-[0_4px_12px_-2px_oklch(0_0_0/24%)] wrap-anywhere">
+        <Base.Popup className="pop-motion max-h-80 max-w-80 overflow-y-auto rounded-sm [&::-webkit-scrollbar-thumb]:bg-tooltip-foreground/30 bg-tooltip px-2 py-1 text-tooltip-foreground text-xs shadow-[0_4px_12px_-2px_oklch(0_0_0/24%)] wrap-anywhere">
           {children}
         </Base.Popup>
       </Base.Positioner>
