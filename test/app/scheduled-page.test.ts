@@ -30,14 +30,14 @@ test.each([
 ])("in %s a task is described, run, edited, paused and deleted", async (locale, words) => {
   const page = await pages.open("/", { locale, timezoneId: "Asia/Shanghai" });
   const { press, choose, row } = keysOf(page, words.action.more);
+  const prompt = page.getByRole("main").getByRole("textbox");
+  await prompt.fill("Which reefs recover?");
   await press(words.title);
   await page.getByText(words.empty).waitFor();
+  expect(await prompt.innerText()).not.toContain("reefs");
   expect(await seriousFaults(page, "main")).toEqual([]);
   const task = { name: "Reefs", prompt: "silence", cron_expr: "30 9 * * 1,3" };
-  await page
-    .getByRole("main")
-    .getByRole("textbox")
-    .fill(`tool orvek-cron cron_create ${JSON.stringify(task)}`);
+  await prompt.fill(`tool orvek-cron cron_create ${JSON.stringify(task)}`);
   await page.keyboard.press("Enter");
   await expect.poll(jobs).toMatchObject([{ name: "Reefs", trigger: { tz: "Asia/Shanghai" } }]);
   await press(words.title);

@@ -40,12 +40,11 @@ interface NewConversationComposerProps {
   placeholder: string;
   selectedWorkspaceId: string;
   onSelectWorkspace(id: string): void;
+  /** Under which the unsent prompt is kept, so that it survives a look at another page. */
+  draftId?: string;
   /** What the conversation is made with beside the usual. */
   extra?: Record<string, unknown>;
 }
-
-/** Under which the unsent prompt is kept, so that it survives a look at another page. */
-const DRAFT_ID = "new";
 
 /** Writes the first prompt of a conversation that doesn't exist yet, and opens it. */
 export function NewConversationComposer({
@@ -54,6 +53,7 @@ export function NewConversationComposer({
   placeholder,
   selectedWorkspaceId,
   onSelectWorkspace,
+  draftId = "new",
   extra,
 }: NewConversationComposerProps) {
   const { t } = useTranslation("web");
@@ -127,7 +127,7 @@ export function NewConversationComposer({
 
   async function start(text: string, agent: AgentListItem, project?: { id: string; path: string }) {
     const { takeDraft, giveBack } = useDraftStore.getState();
-    const draft = takeDraft(DRAFT_ID);
+    const draft = takeDraft(draftId);
     try {
       const { id } = await createConversation({
         backend: agentKey(agent),
@@ -153,7 +153,7 @@ export function NewConversationComposer({
     } catch {
       if (isShown.current) setError(t("errors.createFailed"));
       else toast.error(t("errors.createFailed"));
-      giveBack(DRAFT_ID, draft);
+      giveBack(draftId, draft);
     }
   }
 
@@ -163,7 +163,7 @@ export function NewConversationComposer({
         ref={input}
         autoFocus={autoFocus}
         placeholder={placeholder}
-        draftId={DRAFT_ID}
+        draftId={draftId}
         onOpenPlugins={() => void navigate({ to: "/plugins" })}
         // An agent that nobody needs for a while is ended again.
         onBegin={() => agent && void prepareAgent({ cancelRefetch: false })}

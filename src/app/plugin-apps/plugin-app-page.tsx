@@ -70,6 +70,8 @@ function AppComposer({ placeholderKey }: { placeholderKey: string }) {
       placeholder={t(placeholderKey)}
       selectedWorkspaceId={workspaceId}
       onSelectWorkspace={setWorkspaceId}
+      // What was begun for the welcome page has no business here.
+      draftId={placeholderKey}
       extra={{ cronTz: Intl.DateTimeFormat().resolvedOptions().timeZone }}
     />
   );
