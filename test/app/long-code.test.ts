@@ -18,3 +18,18 @@ test.each([
     tokens.map(({ type, info, content, map }) => ({ type, info, content, height: map && map[1] - map[0] }));
   expect(plain(parseMarkdown(parser, text, {}))).toEqual(plain(parser.parse(text, {})));
 });
+
+const MEGABYTES_OF = (words: string) => words.repeat(10_000_000 / words.length);
+
+test.each([
+  ["one line", `${MEGABYTES_OF("a *reef* in `code` ")}\n\nThe end`, "The end"],
+  ["many lines", MEGABYTES_OF("a *reef*\n"), "…"],
+  ["code and one line", `\`\`\`txt\n${lines}\n\`\`\`\n\n${MEGABYTES_OF("a *reef* ")}\n\nThe end`, "The end"],
+])("of %s of ten megabytes only that is read which can be drawn", (_, text, end) => {
+  const tokens = parseMarkdown(getMarkdownParser(), text, {});
+  const drawn = tokens.map(({ content }) => content).join("");
+  expect(drawn.length).toBeLessThan(600_000);
+  expect(drawn.endsWith(end)).toBe(true);
+  // Copied from its card, code is whole.
+  expect(drawn.includes(lines)).toBe(text.includes(lines));
+});

@@ -1,22 +1,26 @@
 import type { MarkdownIt, Token } from "markdown-it";
+import { drawableLine } from "../code/code-view.tsx";
 
 const LONG_TEXT = 50_000;
 const LONG_FENCE = 20_000;
+/** Some hundred pages. For a log that somebody has pasted the parser would take a minute, and nobody reads it here. */
+const LONGEST_PROSE = 500_000;
 /** Stands for a fence's content; no text uses this letter. */
 const MARK = "\ue0c0";
 
 /**
  * Reads long blocks of code without their content, which the parser would go through letter by letter although nothing
- * in it means anything.
+ * in it means anything. Of other text it reads as much as can be drawn.
  */
 export function parseMarkdown(
   parser: MarkdownIt,
   text: string,
   environment: Record<string, unknown>,
 ): Token[] {
-  if (text.length < LONG_TEXT || text.includes(MARK)) return parser.parse(text, environment);
-  const { shortened, contents } = withoutLongFences(text);
-  const tokens = parser.parse(shortened, environment);
+  if (text.length < LONG_TEXT) return parser.parse(text, environment);
+  const { shortened, contents } = withoutLongFences(text.replaceAll(MARK, ""));
+  const prose = drawableProse(shortened);
+  const tokens = parser.parse(prose, environment);
   let restored = 0;
   for (const token of tokens) {
     const content = token.type === "fence" && contents[restored];
@@ -28,7 +32,13 @@ export function parseMarkdown(
     token.content = content;
   }
   // A fence inside something else, which isn't worth another rule.
-  return restored === contents.length ? tokens : parser.parse(text, environment);
+  const isWhole = restored === prose.split(MARK).length - 1;
+  return isWhole ? tokens : parser.parse(drawableProse(text), environment);
+}
+
+function drawableProse(text: string): string {
+  const prose = text.split("\n").map(drawableLine).join("\n");
+  return prose.length > LONGEST_PROSE ? `${prose.slice(0, LONGEST_PROSE)}…` : prose;
 }
 
 function withoutLongFences(text: string): { shortened: string; contents: string[] } {
