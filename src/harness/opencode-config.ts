@@ -43,6 +43,8 @@ export const opencodeEnvStrategy: EnvStrategy = {
     keepRecordsPrivate({ ...process.env, ...agentEnv });
     return {
       OPENCODE_DISABLE_EXTERNAL_SKILLS: "1",
+      // It would fetch a list of all providers' models, of which it may use none but ours.
+      OPENCODE_DISABLE_MODELS_FETCH: "1",
       // It opens a port at which, without a password, everybody on the machine and many a web site could run commands.
       OPENCODE_SERVER_PASSWORD: randomBytes(32).toString("hex"),
       ...refusePackages(serviceOrigin),

@@ -120,7 +120,7 @@ export function StickToBottomScroller({
       >
         <div
           ref={content}
-          className="mx-auto w-full max-w-[48rem] px-6 pt-6"
+          className="mx-auto w-full max-w-[48rem] px-6 pt-6 pb-3"
           onClickCapture={(event) => {
             // Whoever opens something wants to read it where it stands.
             const trigger = (event.target as Element).closest("[aria-expanded]");
