@@ -32,7 +32,7 @@ export function Indent({ depth, children }: { depth: number; children: ReactNode
 export function FileRow({
   row: { entry, depth, expanded },
   index,
-  label,
+  showsPath,
   isFolding,
   isSelected,
   isReachable,
@@ -43,7 +43,8 @@ export function FileRow({
 }: {
   row: FileTreeRow & { kind: "entry" };
   index: number;
-  label: string;
+  /** It stands among files of other folders. */
+  showsPath: boolean;
   /** It is a folder that shows its content below. */
   isFolding: boolean;
   isSelected: boolean;
@@ -85,7 +86,18 @@ export function FileRow({
             size={14}
             className="text-muted-foreground"
           />
-          <TruncatedText tooltipSide="right">{label}</TruncatedText>
+          {showsPath && entry.path !== entry.name ? (
+            <span className="flex min-w-0 flex-1 items-baseline gap-1.5">
+              <TruncatedText tooltipSide="right" className="max-w-7/10 shrink-0">
+                {entry.name}
+              </TruncatedText>
+              <TruncatedText tooltipSide="right" className="font-normal text-muted-foreground text-xs">
+                {entry.path}
+              </TruncatedText>
+            </span>
+          ) : (
+            <TruncatedText tooltipSide="right">{entry.name}</TruncatedText>
+          )}
         </button>
       </Indent>
     </RowWithMenu>

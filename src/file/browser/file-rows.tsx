@@ -202,7 +202,7 @@ export function FileRows({
             <FileRow
               row={row}
               index={index}
-              label={showsPaths ? entry.path : entry.name}
+              showsPath={showsPaths}
               isFolding={entry.kind === "dir" && !showsPaths}
               isSelected={entry.path === selectedPath}
               isReachable={index === reachable}
