@@ -41,7 +41,8 @@ export function TabStrip({
   useEffect(() => {
     const tab = strip.current?.querySelector<HTMLElement>("[aria-selected='true']");
     tab?.parentElement?.scrollIntoView({ block: "nearest", inline: "nearest" });
-    if (closedByKey.current) tab?.focus();
+    // Behind the last tab one goes on with what opens the next.
+    if (closedByKey.current) (tab ?? strip.current?.parentElement?.querySelector("button"))?.focus();
     closedByKey.current = false;
   }, [activeId, tabs.length]);
 

@@ -1,4 +1,4 @@
-import { Download, FileQuestion } from "lucide-react";
+import { Download, FileQuestion, FileX } from "lucide-react";
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { CopyButton } from "#rich-text/code/copy-button.tsx";
@@ -76,7 +76,8 @@ export function PreviewLoadError({ message, onRetry }: { message?: string; onRet
   const { t } = useTranslation("file");
   return (
     <EmptyState
-      title={<span className="whitespace-pre-line">{message ?? t("loadFailed")}</span>}
+      icon={FileX}
+      title={<span className="whitespace-pre-line text-balance">{message ?? t("loadFailed")}</span>}
       className="m-auto"
     >
       {onRetry && <Button onClick={onRetry}>{t("retry")}</Button>}
@@ -90,7 +91,7 @@ export function NoPreview({ path }: { path: string }) {
 }
 
 /** Says in the preview's place why there is none. */
-export function PreviewNotice({ path, ...told }: { path: string; icon?: IconSource; title: string }) {
+export function PreviewNotice({ path, ...told }: { path: string; icon: IconSource; title: string }) {
   return (
     <PreviewFrame path={path}>
       <EmptyState {...told} className="m-auto" />

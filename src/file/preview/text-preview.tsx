@@ -1,3 +1,4 @@
+import { File } from "lucide-react";
 import { type ReactNode, Suspense, useCallback, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { CodeView } from "#rich-text/code/code-view.tsx";
@@ -55,7 +56,7 @@ export function TextPreview({ path, text: written, draw }: PreviewProps & { draw
       </PreviewFrame>
     );
   if (isBinary) return <NoPreview path={path} />;
-  if (text === "" && !growing) return <PreviewNotice path={path} title={t("empty")} />;
+  if (text === "" && !growing) return <PreviewNotice path={path} icon={File} title={t("empty")} />;
   if (text === undefined || drawn === undefined)
     return (
       <PreviewFrame path={path}>

@@ -125,9 +125,12 @@ function Covered({ isActive, children }: PlaceProps) {
 
 /** Follows nothing while another tab is shown, and is found again as it was left: scrolled, unfolded, as source. */
 function Resting({ isActive, children }: PlaceProps) {
+  // The same element again costs nothing, however much it holds.
+  const drawn = useRef(children);
+  if (isActive) drawn.current = children;
   return (
     <Activity mode={isActive ? "visible" : "hidden"}>
-      <div className={PLACE_CLASS}>{children}</div>
+      <div className={PLACE_CLASS}>{drawn.current}</div>
     </Activity>
   );
 }
