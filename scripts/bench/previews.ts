@@ -33,8 +33,10 @@ export async function previews(): Promise<Figure[]> {
     ] as const) {
       const opened = await open(name, sign);
       await open("first.txt", "[data-code-tokens]");
+      // It would be found as it was left, which is no work.
+      await page.getByRole("tab", { name }).press("Delete");
       const held = await longestTaskMs(page, async () => void (await open(name, sign)));
-      await page.locator(sign).first().hover();
+      await page.locator(sign).filter({ visible: true }).first().hover();
       const { lateFrames } = await scrollThrough(page, session);
       figures.push(
         { what: `${what} opens`, measured: opened, limit: 500, unit: "ms" },
@@ -72,17 +74,22 @@ async function timeToShow(page: Page, click: () => Promise<void>, sign: string):
     (selector) =>
       new Promise<number>((resolve) => {
         let clickedAt = Number.NaN;
-        let old: Element | null = null;
+        let old: Element | undefined;
+        // Tabs out of sight may hold the same.
+        const find = () =>
+          [...document.querySelectorAll(selector)].find((element) =>
+            element.checkVisibility({ visibilityProperty: true }),
+          );
         addEventListener(
           "click",
           () => {
             clickedAt = performance.now();
-            old = document.querySelector(selector);
+            old = find();
           },
           { capture: true, once: true },
         );
         const look = () => {
-          const found = document.querySelector(selector);
+          const found = find();
           if (Number.isNaN(clickedAt) || !found || found === old) requestAnimationFrame(look);
           else requestAnimationFrame(() => resolve(performance.now() - clickedAt));
         };

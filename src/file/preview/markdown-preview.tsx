@@ -111,7 +111,8 @@ function useNamedFile(address: string): string | undefined {
   const shownFile = use(ShownFile);
   const root = useFileViewerStore((state) => state.workspaceRoot);
   const path = filePathOfLink(address);
-  if (!path) return undefined;
+  // A folder has no tab.
+  if (!path || path.endsWith("/")) return undefined;
   const inWorkspace = toWorkspaceRelative(path, root);
   return path.startsWith("/") && !inWorkspace.startsWith("/") ? inWorkspace : resolveFrom(shownFile, path);
 }
