@@ -41,6 +41,10 @@ export function TabStrip({
   useEffect(() => {
     const tab = strip.current?.querySelector<HTMLElement>("[aria-selected='true']");
     tab?.parentElement?.scrollIntoView({ block: "nearest", inline: "nearest" });
+    // A tab wider than the strip shows the end with its button.
+    const edge = strip.current?.getBoundingClientRect().right ?? 0;
+    const behind = (tab?.parentElement?.getBoundingClientRect().right ?? 0) - edge;
+    if (behind > 0) strip.current?.scrollBy(behind, 0);
     // Behind the last tab one goes on with what opens the next.
     if (closedByKey.current) (tab ?? strip.current?.parentElement?.querySelector("button"))?.focus();
     closedByKey.current = false;
