@@ -136,6 +136,16 @@ const CASES: [string, Record<string, unknown>, { line: string; opens: boolean }]
     { line: "Monitor done · 4 polls / 120s", opens: true },
   ],
   [
+    "Claude Code asks whether it may, and tells the name only as a title",
+    { status: "pending", title: "mcp__orvek-monitor__monitor_list" },
+    { line: "Listing monitors…", opens: true },
+  ],
+  [
+    "a tool of a server that nobody knows",
+    { ...claude("mcp__github__create_issue"), title: "mcp__github__create_issue", content: text("done") },
+    { line: "github · create issue", opens: true },
+  ],
+  [
     "OpenCode stops one, which looks like asking for its state",
     {
       title: "orvek-monitor_monitor_stop",
