@@ -373,6 +373,30 @@ test("an agent may name its conversation until the user does", async () => {
   expect((await client.getConversation(id)).name).toBe("By the user");
 });
 
+test("of the agents that are done the latest stay ready, and the one whose conversation is on screen", async () => {
+  const agentOf = async (id: string) => {
+    await send(id, "show pid");
+    const answer = await lastAnswer(id);
+    return Number(answer?.type === "assistant" && answer.content);
+  };
+  const shown = await create();
+  const window = await fetch(`${service.origin}/api/conversations/${shown}/events`);
+  const onScreen = await agentOf(shown);
+  const others: number[] = [];
+  while (others.length < 6) others.push(await agentOf(await create()));
+  await vi.waitUntil(() => !isAlive(others[0]) && !isAlive(others[1]));
+  expect([onScreen, ...others.slice(-4)].filter(isAlive)).toHaveLength(5);
+  await window.body?.cancel();
+});
+
+function isAlive(pid = 0): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+}
+
 test("a prompt whose folder has gone names it", async () => {
   const id = await create();
   const { workspace } = (await client.getConversation(id)).extra;

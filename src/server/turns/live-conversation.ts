@@ -126,12 +126,17 @@ export class LiveConversation {
     return this.#recorder.latestTurnId;
   }
 
+  /** Whether a window shows it now. */
+  get isOnScreen(): boolean {
+    return this.#channel.hasReaders;
+  }
+
   /** Whether anybody would miss what is kept in memory only. */
   get isInUse(): boolean {
     return (
       this.isRunning ||
       this.agent.isOpen ||
-      this.#channel.hasReaders ||
+      this.isOnScreen ||
       !this.#requests.isEmpty ||
       this.#recorder.hasUnsavedEnd
     );

@@ -266,10 +266,10 @@ export class LiveConversations {
     }
   }
 
-  /** The agents used last stay ready. */
+  /** The agents used last stay ready, and those that somebody is about to go on with. */
   #endIdleAgents(): void {
     const idle = [...this.#live.values()]
-      .filter((live) => live.agent.isOpen && !live.isRunning)
+      .filter((live) => live.agent.isOpen && !live.isRunning && !live.isOnScreen)
       .sort((a, b) => b.agent.lastUsedAt - a.agent.lastUsedAt);
     for (const { agent } of idle.slice(AGENTS_ALWAYS_KEPT)) void agent.end();
   }
