@@ -188,6 +188,25 @@ test("of many tasks with the same time a few run at once, each once, and none wa
   expect(crons.list().filter(({ lastRun }) => lastRun?.status === "completed")).toHaveLength(19);
 });
 
+test.each([
+  ["a moment later", "2026-12-01T09:03:00Z", "running"],
+  ["too late", "2026-12-02T08:00:00Z", "missed"],
+])(
+  "what still waits for its turn when the program ends, and is back %s, is then %s",
+  async (_when, back, status) => {
+    const { crons, world, add, pass } = await openCrons("2026-12-01T08:59:00Z");
+    world.end = () => new Promise(() => {});
+    const ids = Array.from({ length: 6 }, () => add("0 9 * * *").id);
+    await pass("2026-12-01T09:00:01Z");
+    const waiting = ids[world.said.length] ?? "";
+    expect(crons.runs(waiting)).toMatchObject([{ status: "due" }]);
+    crons.stop();
+    vi.setSystemTime(new Date(back));
+    crons.start();
+    expect(crons.runs(waiting)).toMatchObject([{ status }]);
+  },
+);
+
 type World = Awaited<ReturnType<typeof openCrons>>["world"];
 
 test.each<[string, RegExp, Partial<World>, Partial<World>]>([
