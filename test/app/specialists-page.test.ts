@@ -48,4 +48,8 @@ test("a specialist is uploaded, read, switched off and deleted, and what fails s
   await button("Delete").press("Enter");
   await page.getByText("No specialists yet").waitFor();
   expect((await pages.service.call("GET", "/api/specialists")).body).toEqual([]);
+
+  await page.getByRole("tab", { name: "Skills" }).press("Enter");
+  await button("Upload skill").waitFor();
+  await expect.poll(() => page.locator(":focus").innerText()).toBe("Skills");
 });

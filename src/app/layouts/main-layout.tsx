@@ -29,7 +29,14 @@ export function MainLayout() {
   );
 }
 
-/** Whatever had the focus may have gone with the last page; then the entry that leads to the new one takes it, or the new one's first button. */
+/** Who takes the focus on a new page: the tab in its heading that leads there, the sidebar's entry, or the first button. */
+const FOCUS_ON_ARRIVAL = [
+  "main h1 + * [role=tab][aria-selected=true]",
+  "[aria-current=page]",
+  "main :is(button, a[href])",
+];
+
+/** Whatever had the focus may have gone with the last page. */
 function useFocusOnNewPages(): void {
   const router = useRouter();
   useEffect(
@@ -38,10 +45,8 @@ function useFocusOnNewPages(): void {
         requestAnimationFrame(() => {
           const focused = document.activeElement;
           if (focused !== document.body && focused && isVisible(focused)) return;
-          const entries = document.querySelectorAll<HTMLElement>(
-            "[aria-current=page], main :is(button, a[href])",
-          );
-          [...entries].find((entry) => isVisible(entry))?.focus();
+          const heirs = FOCUS_ON_ARRIVAL.flatMap((heir) => [...document.querySelectorAll<HTMLElement>(heir)]);
+          heirs.find((heir) => isVisible(heir))?.focus();
         }),
       ),
     [router],
