@@ -60,7 +60,15 @@ export function FileBrowser({
             tree.reveal(entry.path);
             setSearch("");
           }}
-          actions={actions}
+          actions={
+            actions && {
+              ...actions,
+              onRenamed(path, newPath) {
+                tree.followRename(path, newPath);
+                actions.onRenamed(path, newPath);
+              },
+            }
+          }
         />
       ) : isSearching ? (
         <EmptyState title={t(found.isFetching || found.isPending ? "searching" : "noMatch")} />

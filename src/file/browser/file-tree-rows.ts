@@ -48,6 +48,16 @@ export function useFileTreeRows() {
       }),
     /** Reads a folder that is likely to be opened next: thousands of files take their time. */
     prepare: (path: string) => void queryClient.prefetchQuery(listing(path)),
+    /** A folder with another name is as open as before, and so is what lies in it. */
+    followRename: (path: string, newPath: string) =>
+      setExpanded(
+        (open) =>
+          new Set(
+            [...open].map((each) =>
+              each === path || each.startsWith(`${path}/`) ? newPath + each.slice(path.length) : each,
+            ),
+          ),
+      ),
     /** Opens the folder and all that it lies in. */
     reveal: (path: string) =>
       setExpanded(
