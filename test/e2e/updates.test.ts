@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, readlinkSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { VERSION } from "../../scripts/build.ts";
 import { givenDisplay } from "../fixtures/display.ts";
 import {
@@ -12,15 +12,11 @@ import {
   type VersionOptions,
 } from "../fixtures/installed-program.ts";
 import { withNewerSchema } from "../fixtures/newer-schema.ts";
-import { PATIENCE_MS } from "../fixtures/patience.ts";
 import { standInAgent } from "../fixtures/service.ts";
 import { startUpdateFeed, type UpdateFeed } from "../stand-ins/update-feed.ts";
 import { prompt, send, turnEnd } from "./conversation.ts";
 import { processesOf } from "./processes.ts";
 import { type RunningProgram, startProgram } from "./program.ts";
-
-// One test starts the program up to five times, which takes its time on a busy machine.
-vi.setConfig({ testTimeout: 10 * PATIENCE_MS });
 
 givenDisplay();
 const folder = updatesFolder("updates");

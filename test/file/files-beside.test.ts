@@ -7,11 +7,12 @@ import { createAcpApiClient } from "#service-client/client/acp-api-client.ts";
 import { prompt } from "../e2e/conversation.ts";
 import { startProgram } from "../e2e/program.ts";
 import { givenDisplay } from "../fixtures/display.ts";
+import { standInAgent } from "../fixtures/service.ts";
 
 givenDisplay();
 
 test("files open beside the page, and what the user does to them is what happens on the disk", async () => {
-  const { page, home, end } = await startProgram();
+  const { page, home, end } = await startProgram({ agent: standInAgent() });
   onTestFinished(end);
   const folder = join(home, "珊瑚 reefs #1 50%");
   const write = (name: string, text: string) => writeFileSync(join(folder, name), text);

@@ -9,7 +9,7 @@ import { type RunningProgram, startProgram } from "../e2e/program.ts";
 import { givenDisplay } from "../fixtures/display.ts";
 import { PATIENCE_MS } from "../fixtures/patience.ts";
 import { pdfFile } from "../fixtures/pdf-file.ts";
-import { scratchFolder } from "../fixtures/service.ts";
+import { scratchFolder, standInAgent } from "../fixtures/service.ts";
 
 givenDisplay();
 
@@ -82,7 +82,11 @@ beforeAll(async () => {
     truncateSync(join(folder, kind, `huge.${kind}`), 3 * 2 ** 30);
   }
   writeFileSync(join(folder, "txt", "long.txt"), "coral\n".repeat(1000));
-  program = await startProgram({ home, env: { CHROME_PATH: browserThatDrawsMolecules() } });
+  program = await startProgram({
+    home,
+    agent: standInAgent(),
+    env: { CHROME_PATH: browserThatDrawsMolecules() },
+  });
   // The fewer points, the sooner they are drawn.
   await program.page.setViewportSize({ width: 1100, height: 500 });
   file = await openFilesOf(program.page, folder);
