@@ -110,7 +110,10 @@ async function buildPagesWith(pluginScreens: string): Promise<string> {
 function launchBrowser(): Promise<Browser> {
   return chromium.launch({
     executablePath: findBrowser({ name: "The test" }),
-    // The program's own window runs with the second one too.
-    args: ["--no-sandbox", "--disable-features=LocalNetworkAccessChecks"],
+    args: [
+      "--no-sandbox",
+      // The program's own window runs without the first one too. The second would start a process more for each page.
+      "--disable-features=LocalNetworkAccessChecks,SpareRendererForSitePerProcess",
+    ],
   });
 }
