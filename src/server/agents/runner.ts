@@ -30,7 +30,7 @@ export interface AgentRunnerOptions {
   /** The tool servers of one conversation. */
   toolServers?(session: ToolServerRequest): ToolServer[] | Promise<ToolServer[]>;
   /** How long an agent may wait for one of them. */
-  toolServerPatienceMs?(): number;
+  toolServerPatienceMs?(): number | undefined;
   log: HarnessLogger;
 }
 

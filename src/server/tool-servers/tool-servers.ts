@@ -110,8 +110,8 @@ export function createToolServers({
     /** What agents are started with. */
     active: () => active().map(({ lastCheck, ...server }) => server),
 
-    /** How long an agent may wait for the slowest. */
-    patienceMs: () => Math.max(LEAST_PATIENCE_MS, ...active().map(patienceWith)),
+    /** How long an agent may wait for the slowest. Where there are none it decides itself: a plug-in's may need longer. */
+    patienceMs: () => (active().length > 0 ? Math.max(...active().map(patienceWith)) : undefined),
 
     /**
      * What an agent is told of when a session opens. The names of others are taken. Servers that haven't answered are looked
