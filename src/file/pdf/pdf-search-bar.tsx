@@ -40,6 +40,7 @@ export function PdfSearchBar({ documentId, onClose }: { documentId: string; onCl
         ref={input}
         size="sm"
         icon={Search}
+        className="min-w-0"
         aria-label={t("search")}
         placeholder={t("searchPlaceholder")}
         value={query}
