@@ -59,7 +59,8 @@ export function MenuDetails({
         else setOpen(next);
       }}
       onOpenChangeComplete={() => {
-        if (entering.current) focusFirst();
+        // Whoever is in the card by then, by pointer say, stays where he is.
+        if (entering.current && !card.current?.contains(document.activeElement)) focusFirst();
         entering.current = false;
       }}
     >
