@@ -107,7 +107,8 @@ test("nor does one that is dragged in from another program", async () => {
     await ended;
   }
   expect(page.url()).toContain("bundle.orvek-app.localhost");
-  expect(page.context().pages()).toHaveLength(1);
+  // The browser opens a window for the link, which is closed before it shows anything.
+  await expect.poll(() => page.context().pages()).toHaveLength(1);
 });
 
 test("other sites get nothing, neither inside the window nor in a browser", async () => {
