@@ -140,6 +140,7 @@ test("the panel tells what is to do, who helps, what came out and where it comes
   expect(await seriousFaults(page, "body")).toEqual([]);
 
   await page.setViewportSize({ width: 600, height: 800 });
+  await page.getByRole("dialog").waitFor();
   await page.keyboard.press("Escape");
   await page.getByRole("button", { name: "Expand information panel" }).click();
   await panel().getByRole("button", { name: "c.py" }).click();
