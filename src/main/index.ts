@@ -1,4 +1,5 @@
 /** The host: it starts first, opens the window, and starts, watches and stops the background service. */
+import { setFlagsFromString } from "node:v8";
 import { FS_PROTOCOL, ORVEK_APP_SCHEME } from "#service-api/origins.ts";
 import { createChromiumShell } from "#shell/chromium.ts";
 import { initializeApp } from "./app.ts";
@@ -21,6 +22,9 @@ const PRODUCT_NAME = "Orvek";
 // The launcher's own advice to this process; the programs started from here manage their memory themselves.
 delete process.env.MALLOC_TRIM_THRESHOLD_;
 delete process.env.MALLOC_MMAP_THRESHOLD_;
+
+// What passes through the host is garbage as soon as it has arrived. By default the engine makes room for ever more of it.
+setFlagsFromString("--semi-space-growth-factor=1");
 
 appendDesktopLog("main.bootstrap", { pid: process.pid });
 installCrashReporter();
