@@ -78,13 +78,14 @@ const LONGEST_TRANSITION_MS = 100;
 function useDrawnConversation(conversationId: string): { id: string; turnsTakenOff: number } {
   const [drawn, setDrawn] = useState({ id: conversationId, turnsTakenOff: 0 });
   useEffect(() => {
-    if (drawn.id === conversationId) return;
+    const isStaying = drawn.id === conversationId;
+    if (isStaying && drawn.turnsTakenOff === 0) return;
     const turns = useMessageStore
       .getState()
       .getMessages(drawn.id)
       .filter(({ type }) => type === "user");
     const next =
-      turns.length > drawn.turnsTakenOff
+      !isStaying && turns.length > drawn.turnsTakenOff
         ? { id: drawn.id, turnsTakenOff: drawn.turnsTakenOff + TURNS_AT_ONCE }
         : { id: conversationId, turnsTakenOff: 0 };
     startTransition(() => setDrawn(next));
